@@ -6,6 +6,7 @@
 #include "service/reader/language/spelling.hpp"
 #include "service/reader/language/words.hpp"
 #include "service/reader/reminders/as_told.hpp"
+#include "service/reader/reminders/held_together.hpp"
 #include "service/reader/reminders/open_draft.hpp"
 #include "service/reader/reminders/players.hpp"
 #include "service/reader/reminders/reminder_answer.hpp"
@@ -49,6 +50,7 @@ public:
         for (const Json& phrase : draft["conditions"].items())
             if (!add(std::string(text_of(phrase)))) return unknowable();
         phrases_.insert(phrases_.end(), beside_.begin(), beside_.end());
+        if (text_of(draft["operator"]) != "or") hold_together(phrases_, draft["maxPerGame"].as_u64() == 1);
         Json missing = reading_["missing"];
         if (is_playing_ && fill_usual_numbers(missing)) missing = Json();
 

@@ -67,6 +67,18 @@ TEST(ReminderReply, TellsWhatHeHears) {
     for (const auto& [said, made] : cases) EXPECT_EQ(made_of(reply(said)), made) << said;
 }
 
+TEST(ReminderReply, WaitsForWhatCanHoldTogether) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"tell me to push when their adc and their support are dead", "敌方AD死亡, 敌方辅助死亡: Push"},
+        {"tell me to push when their adc dies", "敌方AD阵亡: Push"},
+        {"if they have a syndra remind me to dodge her stun", "敌方阵容有Syndra, 开局说一次: Dodge her stun"},
+        {"remind me to buy boots on my first back", "我在我方高地, 开局120秒: Buy boots"},
+        {"tell me to group when two of them are at baron",
+         "30秒内在大龙附近露过头的敌人至少2人, 大龙已经刷新且还没被拿: Group"},
+    };
+    for (const auto& [said, made] : cases) EXPECT_EQ(made_of(reply(said)), made) << said;
+}
+
 TEST(ReminderReply, SaysWhatItCannotKnow) {
     const Json near = reply("tell me to back off when their mid hits 6");
     EXPECT_EQ(made_of(near), "开局390秒: Back off");
