@@ -8,17 +8,15 @@ double amount(std::optional<std::uint64_t> count) { return static_cast<double>(c
 
 }
 
-LivingPlayers count_living_players(const LiveMatch& match, double back_within) {
+LivingPlayers count_living_players(const LiveMatch& match) {
     LivingPlayers living;
     for (const LivePlayer& player : match.players)
-        if (player.dead != true || player.respawns_in.value_or(back_within) < back_within) {
+        if (player.dead != true) {
             living.own += match.is_ally(player);
             living.enemy += match.is_enemy(player);
         }
     return living;
 }
-
-double back_in(const LiveMatch& match) { return match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0; }
 
 double player_economy_value(const LivePlayer& player) {
     const std::size_t items = player.items ? player.items->size() : 0;

@@ -8,9 +8,7 @@ namespace tarnivel::coach {
 struct LivingPlayers {
     int own = 0, enemy = 0;
 };
-// Whoever is back within so many seconds counts, too.
-LivingPlayers count_living_players(const LiveMatch& match, double back_within = 0);
-double back_in(const LiveMatch& match);  // seconds until the player lives
+LivingPlayers count_living_players(const LiveMatch& match);
 
 // How strong a player is by his items, kills, creeps and level, and how far the own team is ahead by that. In points,
 // not in gold: an item counts 500, whatever it costs.
