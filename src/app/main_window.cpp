@@ -122,7 +122,6 @@ Result<WebWindow> create_main_webview(const MainWindowParts& parts) {
     const auto remembered = commands::read_main_window_position(parts.settings);
     std::optional<Monitor> monitor;
     if (monitors && remembered) monitor = commands::monitor_containing_point(*monitors, *remembered);
-    if (monitor && !commands::is_screen_of_position(parts.settings, *monitor)) monitor.reset();
     const bool position_usable = monitor.has_value();
     if (!monitor && monitors) monitor = monitors->front();
     const auto scale = commands::compute_display_scale(monitor, commands::read_display_scale_setting(parts.settings));

@@ -30,8 +30,6 @@ bool is_usable(const Monitor& monitor) {
            monitor.scale > 0;
 }
 
-Json screen_of(const Monitor& monitor) { return Json::array({monitor.bounds.width, monitor.bounds.height}); }
-
 int clamped(std::int64_t value, int area, int area_size, int size) {
     const std::int64_t largest = std::max<std::int64_t>(area, std::int64_t{area} + area_size - size);
     return static_cast<int>(std::clamp<std::int64_t>(value, area, largest));
@@ -82,13 +80,6 @@ PhysicalPosition centered_window_origin(const Monitor& monitor, PhysicalSize siz
                                size);
 }
 
-PhysicalPosition origin_around_point(PhysicalPosition point, const Bounds& window, PhysicalSize size) {
-    const auto origin = [](int at, int before, int size_before, int size_now) {
-        return at - static_cast<int>(std::lround(double(at - before) * size_now / std::max(size_before, 1)));
-    };
-    return {origin(point.x, window.x, window.width, size.width), origin(point.y, window.y, window.height, size.height)};
-}
-
 std::optional<Monitor> monitor_containing_point(const std::vector<Monitor>& monitors, PhysicalPosition point) {
     for (const Monitor& monitor : monitors) {
         const Bounds& area = monitor.work_area;
@@ -118,13 +109,8 @@ std::optional<PhysicalPosition> read_main_window_position(const settings::Settin
     return PhysicalPosition{static_cast<int>(*x), static_cast<int>(*y)};
 }
 
-bool is_screen_of_position(const settings::Settings& settings, const Monitor& monitor) {
-    const auto stored = settings.read_setting_value(position_key);
-    return stored["screen"].is_null() || stored["screen"] == screen_of(monitor);  // earlier versions didn't know it
-}
-
-Result<> store_main_window_position(settings::Settings& settings, PhysicalPosition position, const Monitor& monitor) {
-    const Json value = Json::object({{"x", position.x}, {"y", position.y}, {"screen", screen_of(monitor)}});
+Result<> store_main_window_position(settings::Settings& settings, PhysicalPosition position) {
+    const Json value = Json::object({{"x", position.x}, {"y", position.y}});
     if (*settings.read_setting_value(position_key) == value) return {};
     return settings.commit_setting_value(position_key, value);
 }

@@ -33,16 +33,12 @@ double panel_scale_for(const std::optional<Monitor>& monitor, DisplayScaleSettin
 DisplayScaleInfo compute_display_scale(const std::optional<Monitor>& monitor, DisplayScaleSetting setting);
 PhysicalPosition clamp_window_origin(const Monitor& monitor, PhysicalPosition origin, PhysicalSize size);
 PhysicalPosition centered_window_origin(const Monitor& monitor, PhysicalSize size);
-// Where a window of another size has to stand so that the pointer is over the same part of it.
-PhysicalPosition origin_around_point(PhysicalPosition point, const Bounds& window, PhysicalSize size);
 std::optional<Monitor> monitor_containing_point(const std::vector<Monitor>& monitors, PhysicalPosition point);
 
 DisplayScaleSetting read_display_scale_setting(const settings::Settings& settings);
 Result<> store_display_scale_setting(settings::Settings& settings, DisplayScaleSetting setting);
 std::optional<PhysicalPosition> read_main_window_position(const settings::Settings& settings);
-// Whether that place was chosen on a monitor of this size: on a larger one it would be far from where it was.
-bool is_screen_of_position(const settings::Settings& settings, const Monitor& monitor);
-Result<> store_main_window_position(settings::Settings& settings, PhysicalPosition position, const Monitor& monitor);
+Result<> store_main_window_position(settings::Settings& settings, PhysicalPosition position);
 
 // Where the main window is, as the desktop sees it: the monitor under it, else the primary one.
 std::optional<Monitor> current_monitor(const WebWindow& window);

@@ -1,7 +1,6 @@
 #include "commands/program/main_window_scale.hpp"
 #include <cmath>
 #include "base/core/log.hpp"
-#include "platform/system/pointer.hpp"
 #include "platform/web_view/panels.hpp"
 #include "services/diagnostics/viewport.hpp"
 #include "services/overlays/windows/window_drag.hpp"
@@ -38,20 +37,9 @@ Json MainWindowScale::payload(DisplayScaleSetting setting, const DisplayScaleInf
 Result<DisplayScaleInfo> MainWindowScale::apply_display_scale(DisplayScaleSetting setting) {
     setting.percent = normalize_scale_percent(setting.percent);
     TRY(store_display_scale_setting(settings_, setting));
-    if (const auto window = application_.window("main")) {
-        TRY(hold_under_pointer(*window, compute_display_scale(current_monitor(*window), setting).physical));
-        return apply_main_viewport_contract(*window);
-    }
+    if (const auto window = application_.window("main")) return apply_main_viewport_contract(*window);
     changed_();
     return compute_display_scale(primary_monitor(), setting);
-}
-
-// The button by which the player changes the size mustn't move away from his next click.
-Result<> MainWindowScale::hold_under_pointer(const WebWindow& window, PhysicalSize size) {
-    const auto place = overlays::window_outer_bounds(window);
-    const auto pointer = watch_pointer()();
-    if (!place || !pointer || !overlays::contains_point(*place, pointer->x, pointer->y)) return {};
-    return window.set_position(origin_around_point({pointer->x, pointer->y}, *place, size));
 }
 
 Result<> MainWindowScale::apply_size(const WebWindow& window, const DisplayScaleInfo& info, bool physical) {
@@ -170,9 +158,8 @@ void MainWindowScale::remember_position(const WebWindow& window) {
     if (window.is_minimised().value_or(true) || !window.is_visible().value_or(false)) return;
     const auto position = window.outer_position();
     if (!position) return;
-    const auto monitor = monitor_containing_point(list_monitors().value_or(std::vector<Monitor>()), *position);
-    if (!monitor) return;
-    if (auto stored = store_main_window_position(settings_, *position, *monitor); !stored)
+    if (!monitor_containing_point(list_monitors().value_or(std::vector<Monitor>()), *position)) return;
+    if (auto stored = store_main_window_position(settings_, *position); !stored)
         log::warn(target, "window: failed to persist main window position", {{"error", stored.error().text()}});
 }
 

@@ -27,7 +27,6 @@ public:
     void geometry_changed(const WebWindow& window);
 
 private:
-    Result<> hold_under_pointer(const WebWindow& window, PhysicalSize size);
     Result<> apply_size(const WebWindow& window, const DisplayScaleInfo& info, bool physical);
     Result<> clamp_into_work_area(const WebWindow& window, const Monitor& monitor);
     Result<> fit_to_work_area(const WebWindow& window);

@@ -72,7 +72,6 @@ bool triggers_compatible(const RuleTriggers& a, const RuleTriggers& b) {
     if (a.opens || b.opens) {
         const RuleTriggers& other = a.opens ? b : a;
         if (!other.times.empty()) return in_opening(other.times);
-        if (!other.objectives.empty()) return false;  // none spawns so early
     }
     const bool both_timed = !a.times.empty() && !b.times.empty(), none_timed = a.times.empty() && b.times.empty();
     if (both_timed && !lie_within(nearby_times, a.times, b.times)) return false;

@@ -14,8 +14,6 @@ TEST(SimilarTriggers, AreCompatibleUnlessTheirConditionsRuleItOut) {
     const Case cases[] = {
         {"opening", R"({"kind":"opening_once"})", R"({"kind":"at_time","value":90})", true},
         {"after the opening", R"({"kind":"opening_once"})", R"({"kind":"at_time","value":120})", false},
-        {"before any monster", R"({"kind":"opening_once"})", R"({"kind":"objective_spawn","objective":"dragon"})",
-         false},
         {"near", R"({"kind":"at_time","value":300})", R"({"kind":"at_time","value":340})", true},
         {"far", R"({"kind":"at_time","value":300})", R"({"kind":"at_time","value":350})", false},
         {"next level", R"({"kind":"stat","metric":"level","value":6})", R"({"kind":"stat","metric":"level","value":7})",
