@@ -23,9 +23,13 @@ const conflictsAmong = sources<string, { conflicts: Conflict[] }>((deckIds) => (
     event: "tarn:coach-reminder-rules-changed",
 }));
 
-/** What its makers have put into the program's plans is meant to be heard beside each other. */
+/**
+ * What its makers have put into the program's plans is meant to be heard beside each other, and where two of them say the
+ * same at one moment, there is nothing to choose.
+ */
 const isMeant = (conflict: Conflict, rules: readonly Rule[]) => {
-    if (conflict.kind !== "semantic" && conflict.kind !== "similar") return false;
+    if (conflict.kind === "builtin" || conflict.kind === "identical") return false;
+    if (conflict.kind === "trigger" && conflict.ruleText !== conflict.otherRuleText) return false;
     const isOfficial = (id: string) => !!rules.find((rule) => rule.id === id)?.origin?.startsWith("official:");
     return isOfficial(conflict.rule) && isOfficial(conflict.otherRuleId);
 };
