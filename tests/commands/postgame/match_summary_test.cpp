@@ -44,20 +44,15 @@ TEST(MatchSummary, PutsThePlayerBesideHisOpponentAndTellsTheBestScenes) {
     std::vector<std::string> scenes;
     for (const Json& scene : told["scenes"].items())
         scenes.push_back(
-            fmt::format("{} {} {}", scene["time"].to_text(), text_of(scene["tag"]), scene["championIds"].to_text()));
-    EXPECT_EQ(scenes, (std::vector<std::string>{"310.0 death [106]", "900.0 death [106]", "1200.0 teamfight [null]"}));
-    EXPECT_EQ(told["scenes"][2]["fallen"], parsed(R"({"ally": 1, "enemy": 2})"));
+            fmt::format("{} {} {}", scene["time"].to_text(), text_of(scene["tag"]), scene["championId"].to_text()));
+    EXPECT_EQ(scenes, (std::vector<std::string>{"300.0 kill 106", "900.0 death 106", "1206.0 teamfight 108"}));
 }
 
 TEST(MatchSummary, HasNoOpponentWhereThereAreNoLanes) {
     Json aram = test::client_match(7, "p-1", 450);
     aram.set("gameMode", "ARAM");
     aram.set("mapId", 12);
-    const Json told =
-        summary_of(aram, {{300'000, champion_kill(6, 1, parsed(R"({"position": {"x": 5000, "y": 5000}})"))},
-                          {400'000, champion_kill(6, 1, parsed(R"({"position": {"x": 5000, "y": 5000}})"))}});
-    EXPECT_TRUE(told["opponent"].is_null());
-    for (const Json& scene : told["scenes"].items()) EXPECT_EQ(scene["tag"], "death");
+    EXPECT_TRUE(summary_of(aram, {})["opponent"].is_null());
 }
 
 }

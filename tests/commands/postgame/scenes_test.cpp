@@ -40,8 +40,7 @@ TEST(SceneMetadata, SaysWhatKindOfSceneItIs) {
     const SceneContext context{.events = events, .focus_slot = "A3"};
     const std::tuple<double, const char*, const char*, const char*, std::uint32_t> cases[] = {
         {100, "shutdown_death", "送出 700g 终结", R"(["turning", "death"])", 260},
-        {200, "death", "本次阵亡", R"(["death"])", 195},
-        {230, "repeat_death", "同区再阵亡", R"(["death"])", 225},
+        {200, "repeat_death", "同区再阵亡", R"(["death"])", 225},
         {300, "objective_setup", "资源前击杀", R"(["highlight", "objective"])", 235},
         {330, "baron", "男爵争夺", R"(["objective"])", 220},
         {500, "allied_shutdown_death", "队友送出 500g 终结", R"(["turning"])", 250},
@@ -72,84 +71,25 @@ TEST(SceneMetadata, SaysWhatKindOfSceneItIs) {
               parsed(R"({"kind": "same_area_death", "id": "s200", "other_scene_id": "s200"})"));
 }
 
-TEST(SceneMetadata, TellsAKillFromWhatWasTaken) {
-    const auto apart = R"({"position": {"x": 9000, "y": 9000}})";
-    const std::vector<Json> events = {
-        key_event(100, "ELITE_MONSTER_KILL", "A3", "", R"({"monsterType": "DRAGON"})"),
-        key_event(300, "ELITE_MONSTER_KILL", "A3", "", R"({"monsterType": "RIFTHERALD"})"),
-        key_event(320, "BUILDING_KILL", "A3", ""),
-        key_event(600, "CHAMPION_KILL", "E3", "A3", apart),
-        key_event(700, "CHAMPION_KILL", "E3", "A3", apart),
-    };
-    const auto tag_of = [&](const SceneContext& context, std::size_t event) {
-        return scene_metadata(context, events[event]["t"].as_f64().value(), "", &events[event]).fields["tag_code"];
-    };
-    const SceneContext on_the_rift{.events = events, .focus_slot = "A3"};
-    EXPECT_EQ(tag_of(on_the_rift, 0), "dragon");
-    EXPECT_EQ(tag_of(on_the_rift, 1), "herald");
-    EXPECT_EQ(tag_of(on_the_rift, 2), "structure");
-    EXPECT_EQ(tag_of(on_the_rift, 4), "repeat_death");
-    EXPECT_EQ(tag_of({.events = events, .focus_slot = "A3", .has_lanes = false}, 4), "death")
-        << "where there is one lane, everybody always falls in the same place";
-}
-
-// Two fights, one without the player, and a kill far from both
-std::vector<Json> two_fights() {
-    const auto at = [](int x) { return fmt::format(R"({{"position": {{"x": {}, "y": 5000}}}})", x); };
-    std::vector<Json> events;
-    const auto kill = [&](double t, const char* actor, const char* victim, int x) {
-        events.push_back(key_event(t, "CHAMPION_KILL", actor, victim, at(x).c_str()));
-    };
-    kill(600, "E1", "A1", 5000);
-    kill(608, "A3", "E1", 6500);
-    kill(609, "A2", "E5", 12000);
-    kill(618, "A4", "E2", 7500);
-    kill(629, "E4", "A3", 8500);
-    kill(1000, "E1", "A1", 5000);
-    kill(1001, "E1", "A2", 5000);
-    kill(1004, "E2", "A4", 5000);
-    events.push_back(key_event(1005, "ELITE_MONSTER_KILL", "E2", "",
-                               R"({"monsterType": "BARON_NASHOR", "position": {"x": 5000, "y": 5000}})"));
-    return events;
-}
-
-TEST(Teamfights, GoOnFromKillToKill) {
-    const std::vector<Json> events = two_fights();
-    const std::vector<Teamfight> fights = find_teamfights(events);
-    ASSERT_EQ(fights.size(), 2u);
-    EXPECT_EQ(fights[0].kills, (std::vector<std::size_t>{0, 1, 3, 4}));
-    EXPECT_EQ(std::pair(fights[0].allies_fallen, fights[0].enemies_fallen), std::pair(2, 2));
-    EXPECT_EQ(std::pair(fights[0].start, fights[0].end), std::pair(600.0, 629.0));
-    EXPECT_TRUE(find_teamfights(std::span(events).first(3)).empty()) << "a third one far away makes no fight";
-}
-
-std::vector<std::string> told(const Json& manifest) {
-    std::vector<std::string> scenes;
-    for (const Json& scene : manifest["scenes"].items())
-        scenes.push_back(fmt::format("{} {}", scene["game_time"].as_f64().value(), text_of(scene["tag_code"])));
-    return scenes;
-}
-
-TEST(SceneManifest, HasEachFightOnce) {
+// The service has its own names for scenes of a fight. The player reads what happened to him.
+TEST(SceneManifest, GivesTheServiceNothingThatOnlyPagesRead) {
     Json payload = Json::object();
     payload.member("core").member("match").set("focus_player_slot", "A3");
-    const std::vector<Json> events = two_fights();
-    const Json from_timeline =
-        build_scene_manifest({.game_id = 7, .payload = payload, .recording = {}, .clips = {}, .events = events});
-    EXPECT_EQ(told(from_timeline), (std::vector<std::string>{"600 teamfight", "1000 teamfight", "1005 baron"}));
-    EXPECT_EQ(from_timeline["scenes"][0]["end"], 647.0) << "to the end of the fight";
-    EXPECT_EQ(from_timeline["scenes"][0]["fallen"], parsed(R"({"ally": 2, "enemy": 2})"));
-
-    // A recording counts deaths anywhere, begins a long fight twice, and has the player's own kills besides.
-    const Json recording = parsed(R"({"sceneIndexReady": true, "sceneIndex": {"scenes": [
-        {"scene_id": "t0", "type": "teamfight", "game_time": 300},
-        {"scene_id": "t1", "type": "teamfight", "game_time": 600}, {"scene_id": "t2", "type": "teamfight", "game_time": 618},
-        {"scene_id": "k1", "type": "kill", "game_time": 608, "focus_involved": true},
-        {"scene_id": "d1", "type": "death", "game_time": 629, "focus_involved": true}]}})");
-    const Json from_recording =
-        build_scene_manifest({.game_id = 7, .payload = payload, .recording = recording, .clips = {}, .events = events});
-    EXPECT_EQ(told(from_recording), (std::vector<std::string>{"600 teamfight", "608 kill", "629 death"}));
-    EXPECT_EQ(from_recording["recommended_scene_ids"], parsed(R"(["t1"])")) << "who sees the fight sees the rest";
+    Json& timeline = payload.member("core").member("timeline");
+    const auto near_it = R"({"position": {"x": 5000, "y": 5000}})";
+    timeline.push(key_event(600, "CHAMPION_KILL", "E1", "A1", near_it));
+    timeline.push(key_event(604, "CHAMPION_KILL", "A3", "E1", near_it));
+    timeline.push(key_event(608, "CHAMPION_KILL", "E4", "A3", near_it));
+    timeline.push(key_event(611, "BUILDING_KILL", "E4", "", near_it));
+    const Json manifest = build_scene_manifest({.game_id = 7, .payload = payload, .recording = {}, .clips = {}});
+    std::vector<std::string> told;
+    for (const Json& scene : manifest["scenes"].items())
+        told.push_back(fmt::format("{} {} {} {}", scene["game_time"].to_text(), text_of(scene["tag_code"]),
+                                   scene["priority"].to_text(), text_of(scene["anchor"]["part"])));
+    EXPECT_EQ(told, (std::vector<std::string>{"604.0 teamfight 165 actor", "608.0 teamfight 195 victim",
+                                              "611.0 teamfight 165 "}));
+    const Json uploaded = scenes_for_service(manifest);
+    EXPECT_FALSE(uploaded["scenes"][0].contains("anchor") || uploaded["scenes"][0].contains("priority"));
 }
 
 const Json recorded = parsed(R"({"sceneIndexReady": true, "sceneIndex": {"scenes": [
@@ -205,23 +145,8 @@ TEST(SceneManifest, FallsBackToTheOfficialTimeline) {
     EXPECT_EQ(scenes[0]["scene_id"], "official_timeline_1");
     EXPECT_EQ(scenes[0]["start"], 0.0);
     EXPECT_EQ(scenes[0]["official_events"][0]["actor_slot"], "A3");
-    EXPECT_EQ(scenes[0]["anchor"]["victim_slots"], parsed(R"(["E3", "E2"])"));
     EXPECT_EQ(scenes[1]["tag_code"], "structure");
     EXPECT_EQ(manifest["sourceCoverage"]["video"], false);
-}
-
-TEST(TimelineScenes, NeverLeaveOutTheirPlayersKill) {
-    Json helped = key_event(100, "CHAMPION_KILL", "A1", "E1", R"({"multiKillLength": 3})");
-    helped.set("assist_slots", Json::array({"A3"}));
-    const std::vector<Json> events = {
-        helped, key_event(101.5, "CHAMPION_KILL", "A3", "E3"),
-        key_event(300, "CHAMPION_KILL", "E3", "A3", R"({"shutdownBounty": 700})"),
-        key_event(301, "CHAMPION_KILL", "A3", "E3"),  // as he falls himself
-    };
-    std::vector<double> times;
-    for (const TimelineScene& scene : timeline_scenes({.events = events, .focus_slot = "A3"}))
-        times.push_back(events[scene.event]["t"].as_f64().value());
-    EXPECT_EQ(times, (std::vector<double>{101.5, 300, 301}));
 }
 
 TEST(ClipEvidence, GivesScenesTheirClipsAndHidesPathsFromTheService) {
@@ -240,7 +165,7 @@ TEST(ClipEvidence, GivesScenesTheirClipsAndHidesPathsFromTheService) {
     EXPECT_EQ(told["scenes"][2]["asset_state"], "video_ready") << "the match's own video is still there";
     EXPECT_EQ(told["sourceCoverage"], parsed(R"({"replay_clip_manifest": true, "video": true})"));
 
-    const std::string uploaded = without_local_files(manifest).to_text();
+    const std::string uploaded = scenes_for_service(manifest).to_text();
     EXPECT_FALSE(uploaded.contains("replay/")) << uploaded;
     EXPECT_TRUE(uploaded.contains("/videos/whole.mp4"));
 }

@@ -22,24 +22,6 @@ Json payload_for(const test::MadeUpMatch& match, std::string_view puuid) {
         .value();
 }
 
-Json scenes_of(const test::MadeUpMatch& match, const Json& payload) {
-    const auto players = payload["core"]["match"]["roster"]["players"].items();
-    const Json::Items roster(players.begin(), players.end());
-    const Json::Items events = key_timeline_events(match.timeline, MatchRoster(roster));
-    return build_scene_manifest({.game_id = match.detail["gameId"].as_i64().value(),
-                                 .payload = payload,
-                                 .recording = {},
-                                 .clips = {},
-                                 .events = events})["scenes"];
-}
-
-std::vector<std::string> times_of(const Json& scenes, std::initializer_list<std::string_view> tags) {
-    std::vector<std::string> times;
-    for (const Json& scene : scenes.items())
-        if (one_of(scene["tag_code"], tags)) times.push_back(format_game_clock(scene["game_time"].as_f64().value()));
-    return times;
-}
-
 std::string roles_of(const Json& payload) {
     std::string roles;
     for (const Json& player : payload["core"]["match"]["roster"]["players"].items())
@@ -47,37 +29,38 @@ std::string roles_of(const Json& payload) {
     return roles;
 }
 
-TEST(ToldMatch, HasItsFightsAndObjectivesWhoeverReadsIt) {
-    struct Case {
-        const char* match;
-        std::vector<std::string> fights, dragons, others, buildings;
-    };
-    const Case cases[] = {
-        {"comeback",
-         {"06:41", "21:56", "27:52", "30:36"},
-         {"05:52", "11:24", "17:12", "22:24", "27:46"},
-         {"08:31", "15:54", "22:58", "29:44"},
-         {"12:55", "13:42", "17:44", "19:18", "20:58", "23:58", "24:16", "25:06", "28:59", "29:09", "31:02", "31:09"}},
-        {"thrown",
-         {"20:41", "24:02", "31:03"},
-         {"06:20", "11:33", "16:51", "22:08", "27:31"},
-         {"08:24", "15:22", "21:25", "27:58"},
-         {"09:50", "13:50", "15:58", "18:35", "19:46", "22:50", "23:21", "25:12", "26:40", "29:07", "29:16", "29:24",
-          "31:40", "31:48"}}};
-    for (const Case& c : cases) {
-        const test::MadeUpMatch match = test::made_up_match(c.match);
+// What fell, and each kill and death of the player's own
+std::vector<double> moments_worth_seeing(const test::MadeUpMatch& match, const Json& payload) {
+    const Json& told = payload["core"]["match"];
+    const auto players = told["roster"]["players"].items();
+    const Json::Items roster(players.begin(), players.end());
+    std::vector<double> times;
+    for (const Json& event : key_timeline_events(match.timeline, MatchRoster(roster))) {
+        const Json& own = told["focus_player_slot"];
+        if (one_of(event["type"], {"ELITE_MONSTER_KILL", "BUILDING_KILL"}) || event["actor_slot"] == own ||
+            event["victim_slot"] == own)
+            if (!one_of(event["type"], {"TURRET_PLATE_DESTROYED"})) times.push_back(event["t"].as_f64().value());
+    }
+    return times;
+}
+
+TEST(ToldMatch, HasAllScenesWhoeverReadsIt) {
+    constexpr double same_moment = 2;
+    for (const char* name : {"comeback", "thrown"}) {
+        const test::MadeUpMatch match = test::made_up_match(name);
         for (const Json& identity : match.detail["participantIdentities"].items()) {
             if (identity["participantId"].as_i64().value() % 3 != 1) continue;  // two of each team are enough
-            SCOPED_TRACE(fmt::format("{}, player {}", c.match, identity["participantId"].to_text()));
-            const Json payload = payload_for(match, text_of(identity["player"]["puuid"])),
-                       scenes = scenes_of(match, payload);
+            SCOPED_TRACE(fmt::format("{}, player {}", name, identity["participantId"].to_text()));
+            const Json payload = payload_for(match, text_of(identity["player"]["puuid"]));
             EXPECT_EQ(roles_of(payload),
                       "A1 TOP, A2 JUNGLE, A3 MID, A4 ADC, A5 SUPPORT, "
                       "E1 TOP, E2 JUNGLE, E3 MID, E4 ADC, E5 SUPPORT, ");
-            EXPECT_EQ(times_of(scenes, {"teamfight"}), c.fights);
-            EXPECT_EQ(times_of(scenes, {"dragon"}), c.dragons);
-            EXPECT_EQ(times_of(scenes, {"objective", "herald", "baron"}), c.others);
-            EXPECT_EQ(times_of(scenes, {"structure"}), c.buildings);
+            const Json manifest =
+                build_scene_manifest({.game_id = 7, .payload = payload, .recording = {}, .clips = {}});
+            for (const double time : moments_worth_seeing(match, payload))
+                EXPECT_TRUE(std::ranges::any_of(manifest["scenes"].items(), [&](const Json& scene) {
+                    return std::abs(scene["game_time"].as_f64().value() - time) < same_moment;
+                })) << format_game_clock(time);
         }
     }
 }

@@ -21,8 +21,8 @@ const match: MatchSummary = {
     own: { championId: 103, kills: 6, deaths: 5, assists: 9, minions: 214, gold: 13240, damage: 24310 },
     opponent: { championId: 134, kills: 8, deaths: 4, assists: 5, minions: 231, gold: 14105, damage: 27902 },
     scenes: [
-        { time: 845, tag: "death", championIds: [64] },
-        { time: 1267, tag: "teamfight", fallen: { ally: 1, enemy: 4 } },
+        { time: 845, tag: "death", part: "victim", championId: 64 },
+        { time: 1267, tag: "multikill", part: "actor", championId: 222 },
         { time: 1702, tag: "baron", taken: "BARON_NASHOR", team: "ENEMY" },
     ],
     reminder: { text: "{item} is ready: look at the river before you push", times: 7 },

@@ -270,21 +270,17 @@ private:
         const std::vector<Json> recordings =
             recording::load_recording_source_index(recorded(), recording::recording_root_directories());
         payload_.set("postgame_win_trend", win_trend(samples_));
-        const Json players = std::as_const(payload_)["core"]["match"]["roster"]["players"];
-        const Json::Items roster(players.items().begin(), players.items().end());
-        const Json::Items events = key_timeline_events(timeline_, MatchRoster(roster));
         Json manifest =
             build_scene_manifest({.game_id = match_.game_id,
                                   .payload = payload_,
                                   .recording = bundle,
                                   .clips = clips && *clips ? **clips : Json(),
-                                  .events = events,
                                   .in_english = settings::client_locale_from_settings(context_.settings) == "en-US"});
         attach_decision_context(payload_, match_.game_id, manifest, samples_);
         Json track = minimap_track(recordings);
         Json lives = life_events(recordings);
         attach_evidence_bundle(payload_, match_.game_id, manifest);
-        payload_.set("postgame_scene_manifest_v1", without_local_files(manifest));
+        payload_.set("postgame_scene_manifest_v1", scenes_for_service(manifest));
         store_products(manifest);
         // Since they were read, the player may have kept one of the clips, or made another.
         if (clips && *clips) static_cast<void>(refresh_scene_clips(account_, match_.game_id));

@@ -45,37 +45,36 @@ Json figures_of(const Json& player) {
                          {"damage", player["combat"]["damage"]["dealt_to_champions"]}});
 }
 
-// Whom the player killed, or who killed him
-Json other_champions(const Json& payload, const Json& event, const Json& own_slot) {
-    const Json& other = event["actor_slot"] == own_slot ? event["victim_slot"] : event["actor_slot"];
-    Json champions = Json::array();
-    for (const Json& slot : event["victim_slots"].items()) champions.push(player_in_slot(payload, slot)["champion_id"]);
-    if (champions.empty()) champions.push(player_in_slot(payload, other)["champion_id"]);
-    return champions;
-}
-
 Json scene_entry(const Json& payload, const Json& scene) {
     const Json& event = scene["anchor"];
+    // Whom the player killed, or who killed him
+    const bool is_own = event["actor_slot"] == payload["core"]["match"]["focus_player_slot"];
     return Json::object(
         {{"time", scene_time(scene)},
          {"tag", scene["tag_code"]},
-         {"fallen", scene["fallen"]},
          {"team", event["team"]},
          {"taken", event["taken"]},
          {"part", event["part"]},
          {"swing", scene["sub_metric"]},
-         {"championIds", other_champions(payload, event, payload["core"]["match"]["focus_player_slot"])}});
+         {"championId", player_in_slot(payload, event[is_own ? "victim_slot" : "actor_slot"])["champion_id"]}});
 }
 
-// Of what happened together, one is enough.
+// A monster or a building that the player took is marked as well, and would push his kills aside.
+bool is_highlight(const Json& scene) {
+    return scene["anchor"]["taken"].is_null() &&
+           std::ranges::any_of(scene["filter_buckets"].items(), [](const Json& each) { return each == "highlight"; });
+}
+
+// What the player did well comes first. Of what happened together, one is enough.
 Json best_scenes(const Json& payload, const Json& manifest) {
     constexpr std::size_t most = 3;
     constexpr double apart_seconds = 60;
     std::vector<const Json*> ranked;
     for (const Json& scene : manifest["scenes"].items())
         if (scene_time(scene) && scene["highlight_candidate"].as_bool() == true) ranked.push_back(&scene);
-    std::ranges::stable_sort(ranked, std::greater(),
-                             [](const Json* scene) { return (*scene)["priority"].as_i64().value_or(0); });
+    std::ranges::stable_sort(ranked, std::greater(), [](const Json* scene) {
+        return std::pair(is_highlight(*scene), (*scene)["priority"].as_i64().value_or(0));
+    });
     std::vector<const Json*> chosen;
     const auto is_near = [&](const Json* scene) {
         return std::ranges::any_of(chosen, [&](const Json* other) {

@@ -68,7 +68,7 @@ void renew_recorded_evidence(const bridge::ServiceContext& context, Json& payloa
     thin_scene_minimaps(manifest);
     attach_decision_context(payload, game_id, manifest, samples);
     attach_evidence_bundle(payload, game_id, manifest);
-    payload.set(manifest_key, without_local_files(std::move(manifest)));
+    payload.set(manifest_key, scenes_for_service(std::move(manifest)));
 }
 
 // Of each five minutes the last moment before they are over

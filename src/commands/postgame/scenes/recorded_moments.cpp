@@ -1,7 +1,6 @@
 #include "commands/postgame/scenes/recorded_moments.hpp"
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <set>
 #include "base/game/match_fields.hpp"
 #include "commands/postgame/scenes/scene_fields.hpp"
@@ -14,57 +13,26 @@ using Moments = std::vector<RecordedMoment>;
 
 bool is_type(const Json& scene, std::string_view type) { return scene["type"].as_text() == type; }
 
-// The recording only counts who falls within some seconds anywhere on the map. The official timeline tells whether that
-// was a fight, and who was in it. A long one may have been recorded twice.
-class KnownFights {
-public:
-    explicit KnownFights(const SceneContext& context) : context_(context), left_(find_teamfights(context.events)) {}
-
-    std::optional<RecordedMoment> moment(const Json& entry, std::size_t position, double time) {
-        constexpr double same_moment = 3;
-        const auto fight = std::ranges::find_if(left_, [&](const Teamfight& each) {
-            return time >= each.start - same_moment && time <= each.end + same_moment;
-        });
-        if (fight == left_.end()) return {};
-        const bool is_own = std::ranges::any_of(
-            fight->kills, [&](std::size_t kill) { return takes_part(context_.events[kill], context_.focus_slot); });
-        RecordedMoment found{&entry, position, time, fight_metadata(context_, *fight), is_own};
-        left_.erase(fight);
-        return found;
-    }
-
-private:
-    const SceneContext& context_;
-    std::vector<Teamfight> left_;  // without a scene yet
-};
-
 Moments find_moments(const SceneContext& context, const Json& scene_index) {
     Moments moments;
-    KnownFights fights(context);
-    const bool has_timeline = std::ranges::any_of(context.events, is_champion_kill);
     std::size_t position = 0;
     for (const Json& entry : scene_index.items()) {
         const std::size_t index = position++;
-        const auto time = scene_time(entry);
-        if (!time) continue;
-        if (has_timeline && is_type(entry, "teamfight")) {
-            if (auto fight = fights.moment(entry, index, *time)) moments.push_back(*std::move(fight));
-            continue;
-        }
-        const bool is_own = entry["focus_involved"].as_bool() == true || is_type(entry, "objective");
-        moments.push_back({&entry, index, *time, scene_metadata(context, *time, text_of(entry["type"])), is_own});
+        if (const auto time = scene_time(entry))
+            moments.push_back({&entry, index, *time, scene_metadata(context, *time, text_of(entry["type"]))});
     }
     return moments;
 }
 
-// A fight's own scene begins with the first kill, so that one needs none.
-void drop_first_kills(Moments& moments) {
-    std::set<double> fights;
-    for (const RecordedMoment& each : moments)
-        if (is_type(*each.entry, "teamfight")) fights.insert(each.time);
-    std::erase_if(moments, [&](const RecordedMoment& each) {
-        return one_of((*each.entry)["type"], {"kill", "death"}) && fights.contains(each.time);
-    });
+// A fight counts as the player's when the official timeline has him in it.
+bool is_own(const RecordedMoment& moment, const SceneContext& context) {
+    constexpr double same_moment = 3;
+    const Json& entry = *moment.entry;
+    if (entry["focus_involved"].as_bool() == true || is_type(entry, "objective")) return true;
+    return is_type(entry, "teamfight") && std::ranges::any_of(context.events, [&](const Json& event) {
+               const auto time = json_finite_f64(event["t"]);
+               return time && std::abs(*time - moment.time) <= same_moment && takes_part(event, context.focus_slot);
+           });
 }
 
 }
@@ -85,9 +53,8 @@ bool SeenObjectives::repeats(const Json& fields, double time) {
 
 std::vector<RecordedMoment> choose_recorded_moments(const SceneContext& context, const Json& scene_index) {
     Moments moments = find_moments(context, scene_index);
-    if (std::ranges::any_of(moments, &RecordedMoment::is_own))
-        std::erase_if(moments, std::not_fn(&RecordedMoment::is_own));
-    drop_first_kills(moments);
+    const auto is_others = [&](const RecordedMoment& each) { return !is_own(each, context); };
+    if (!std::ranges::all_of(moments, is_others)) std::erase_if(moments, is_others);
     std::ranges::stable_sort(moments, {},
                              [](const RecordedMoment& each) { return rank_of(each.metadata, *each.entry, each.time); });
     std::set<double> times;

@@ -14,7 +14,6 @@ struct RecordedMoment {
     std::size_t position = 0;
     double time = 0;
     SceneMetadata metadata;
-    bool is_own = false;  // the player has to do with it
 };
 
 // In order of time. The index must outlast them.

@@ -8,7 +8,6 @@
 #include "base/core/native_texts.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/match_queues.hpp"
 #include "commands/postgame/scenes/clip_evidence.hpp"
 #include "commands/postgame/scenes/recorded_moments.hpp"
 #include "commands/postgame/scenes/recorded_scene.hpp"
@@ -24,11 +23,11 @@ constexpr std::string_view manifest_schema = "postgame_scene_manifest_v1", ready
 
 bool is_type(const Json& scene, std::string_view type) { return scene["type"].as_text() == type; }
 
-Json timeline_scene(const SceneSources& sources, const Json& event, double last, std::size_t number) {
+Json timeline_scene(const SceneSources& sources, const Json& event, std::size_t number) {
     constexpr double around = 18;
     constexpr double always = std::numeric_limits<double>::infinity();
     const double time = json_finite_f64(event["t"]).value_or(0);
-    const double start = std::max(0.0, time - around), end = std::max(time, last) + around;
+    const double start = std::max(0.0, time - around), end = time + around;
     const char* type = is_type(event, "CHAMPION_KILL")        ? "fight"
                        : is_type(event, "ELITE_MONSTER_KILL") ? "objective"
                                                               : "timeline";
@@ -59,14 +58,6 @@ Json timeline_scene(const SceneSources& sources, const Json& event, double last,
     });
 }
 
-// Who watches the fight sees that too.
-bool is_within_fight(double time, std::span<const Json> scenes, std::span<const SceneMetadata> metadata) {
-    for (std::size_t i = 0; i < scenes.size(); ++i)
-        if (const auto begun = scene_time(scenes[i]); begun && time > *begun && time <= metadata[i].fight_end)
-            return true;
-    return false;
-}
-
 // Twelve at most, in turns from the beginning, the middle and the end of the match
 Json recommended_ids(std::span<const Json> scenes, std::span<const SceneMetadata> metadata) {
     constexpr std::size_t most = 12;
@@ -76,7 +67,7 @@ Json recommended_ids(std::span<const Json> scenes, std::span<const SceneMetadata
     for (std::size_t i = 0; i < scenes.size(); ++i) {
         const std::string_view id = scene_id(scenes[i]);
         const auto time = scene_time(scenes[i]);
-        if (id.empty() || !time || is_within_fight(*time, scenes, metadata)) continue;
+        if (id.empty() || !time) continue;
         phases[*time < middle ? 0 : *time < late ? 1 : 2].emplace_back(rank_of(metadata[i], scenes[i], *time), id);
     }
     for (auto& phase : phases) std::ranges::stable_sort(phase, {}, &Ranked::first);
@@ -139,13 +130,10 @@ void erase_keys(Json& object, Keys keys) {
 
 Json build_scene_manifest(const SceneSources& sources) {
     const Json& payload = sources.payload;
-    const Json& match = payload["core"]["match"];
-    const SceneContext context{
-        .events = sources.events.empty() ? payload["core"]["timeline"].items() : sources.events,
-        .focus_slot = text_of(match["focus_player_slot"]),
-        .gold_trend = payload["postgame_gold_trend"].items(),
-        .win_trend = payload["postgame_win_trend"].items(),
-        .has_lanes = has_lanes(Json::object({{"mapId", match["map_id"]}, {"queueId", match["queue_id"]}}))};
+    const SceneContext context{.events = payload["core"]["timeline"].items(),
+                               .focus_slot = text_of(payload["core"]["match"]["focus_player_slot"]),
+                               .gold_trend = payload["postgame_gold_trend"].items(),
+                               .win_trend = payload["postgame_win_trend"].items()};
     Json scenes = Json::array();
     std::vector<SceneMetadata> metadata;
     for (RecordedMoment& moment : choose_recorded_moments(context, sources.recording["sceneIndex"]["scenes"])) {
@@ -153,9 +141,10 @@ Json build_scene_manifest(const SceneSources& sources) {
         metadata.push_back(std::move(moment.metadata));
     }
     if (scenes.empty())
-        for (TimelineScene& scene : timeline_scenes(context)) {
-            scenes.push(timeline_scene(sources, context.events[scene.event], scene.end, scenes.size() + 1));
-            metadata.push_back(std::move(scene.metadata));
+        for (const std::size_t index : timeline_scenes(context)) {
+            const Json& event = context.events[index];
+            scenes.push(timeline_scene(sources, event, scenes.size() + 1));
+            metadata.push_back(scene_metadata(context, json_finite_f64(event["t"]).value_or(0), "", &event));
         }
     attach_scene_metadata(scenes.items(), metadata, context.focus_slot);
     const auto list = [](std::span<const Json> items) { return Json(Json::Items(items.begin(), items.end())); };
@@ -200,8 +189,9 @@ bool fits_recording(const Json& manifest, std::int64_t game_id, const Json& reco
     });
 }
 
-Json without_local_files(Json manifest) {
+Json scenes_for_service(Json manifest) {
     return with_scenes_changed(std::move(manifest), [](Json& scene) {
+        erase_keys(scene, {"anchor", "priority"});
         if (is_replay_clip_path(scene_text(scene, "video_path", "videoPath"))) {
             erase_keys(scene, {"videoPath", "videoUrl"});
             scene.set("video_path", nullptr);

@@ -8,10 +8,9 @@ namespace tarnivel::commands {
 
 struct SceneSources {
     std::int64_t game_id = 0;
-    const Json& payload;                // of a review; null when only the recording is known
-    const Json& recording;              // recorded_match_artifacts
-    const Json& clips;                  // the manifest of replay clips, or null
-    std::span<const Json> events = {};  // all key events; the payload has only those that the service takes
+    const Json& payload;    // of a review; null when only the recording is known
+    const Json& recording;  // recorded_match_artifacts
+    const Json& clips;      // the manifest of replay clips, or null
     bool in_english = false;
 };
 Json build_scene_manifest(const SceneSources& sources);
@@ -19,8 +18,8 @@ Json build_scene_manifest(const SceneSources& sources);
 // A manifest that was stored still fits what the recording has.
 bool fits_recording(const Json& manifest, std::int64_t game_id, const Json& recording);
 
-// For the service: without paths of this machine. For pages: with addresses of the videos.
-Json without_local_files(Json manifest);
+// For the service: without paths of this machine and what only pages read. For pages: with addresses of the videos.
+Json scenes_for_service(Json manifest);
 Json with_video_addresses(Json manifest);
 
 }

@@ -19,11 +19,6 @@ bool is_event(const Json& event, std::string_view type) { return event["type"].a
 // Nobody has the empty slot.
 bool has_slot(const Json& value, std::string_view slot) { return !slot.empty() && value.as_text() == slot; }
 
-// What a player takes from the other team is no kill.
-bool is_kill_by(const Json& event, std::string_view slot) {
-    return is_champion_kill(event) && has_slot(event["actor_slot"], slot);
-}
-
 bool is_same_area_death(const Json& a, const Json& b, std::string_view focus_slot) {
     constexpr double apart_seconds = 20, same_area = 1000;
     return has_slot(a["victim_slot"], focus_slot) && has_slot(b["victim_slot"], focus_slot) &&
@@ -47,22 +42,9 @@ TrendSwing trend_swing(std::span<const Json> series, double time, std::string_vi
     return swing;
 }
 
-const TrendSwing& larger(const TrendSwing& one, const TrendSwing& other) {
-    return std::abs(other.change) > std::abs(one.change) ? other : one;
-}
-
-const Json& closest_anchor(const SceneContext& context, double time, std::string_view kind) {
+const Json& closest_event(const SceneContext& context, double time, auto fits) {
     constexpr double reach = 3;
-    const auto fits = [&](const Json& event) {
-        if (kind == "objective") return is_event(event, monster_kill);
-        const bool died = has_slot(event["victim_slot"], context.focus_slot);
-        const bool killed = is_kill_by(event, context.focus_slot);
-        if (kind == "death") return died;
-        // Of a recording, also one that he only helped with
-        if (kind == "kill") return is_champion_kill(event) && !died && takes_part(event, context.focus_slot);
-        return died || killed || is_allied_shutdown_death(event) || is_event(event, monster_kill);
-    };
-    static const Json none;
+    static const Json none{};
     const Json* closest = &none;
     double distance = reach;
     for (const Json& event : context.events) {
@@ -72,6 +54,17 @@ const Json& closest_anchor(const SceneContext& context, double time, std::string
         distance = away;
     }
     return *closest;
+}
+
+const Json& closest_anchor(const SceneContext& context, double time, std::string_view kind) {
+    return closest_event(context, time, [&](const Json& event) {
+        if (kind == "objective") return is_event(event, monster_kill);
+        const bool died = has_slot(event["victim_slot"], context.focus_slot);
+        const bool killed = has_slot(event["actor_slot"], context.focus_slot);
+        if (kind == "death") return died;
+        if (kind == "kill") return killed;
+        return died || killed || is_allied_shutdown_death(event) || is_event(event, monster_kill);
+    });
 }
 
 struct SceneFacts {
@@ -84,37 +77,29 @@ struct SceneFacts {
     bool is_swing() const { return gold.hit || win.hit; }
 };
 
-// Where the player falls again without a fight around him, he has made the same mistake twice. Where there are no
-// lanes, everybody always falls in the same place.
-bool is_repeated_death(const SceneContext& context, const Json& death) {
-    const auto is_alone = [&](const Json& event) { return !is_in_teamfight(context.events, event, event_time(event)); };
-    return context.has_lanes && is_alone(death) && std::ranges::any_of(context.events, [&](const Json& other) {
-               return event_time(other) < event_time(death) && is_alone(other) &&
-                      is_same_area_death(other, death, context.focus_slot);
-           });
-}
-
 SceneFacts facts_of(const SceneContext& context, double time, std::string_view kind, const Json& anchor) {
-    constexpr double row_seconds = 10, setup_seconds = 40;
+    constexpr double row_seconds = 10, setup_seconds = 40, fight_seconds = 12, fight_area = 1800;
     constexpr double gold_swing = 1500, win_swing = 0.1;
     const std::string_view slot = context.focus_slot, team = text_of(anchor["team"]);
     SceneFacts facts;
     facts.focus_death = has_slot(anchor["victim_slot"], slot) || kind == "death";
-    facts.focus_kill = is_kill_by(anchor, slot) || kind == "kill";
+    facts.focus_kill = has_slot(anchor["actor_slot"], slot) || kind == "kill";
     facts.objective = is_event(anchor, monster_kill) || kind == "objective";
     facts.allied_shutdown = !facts.focus_death && is_allied_shutdown_death(anchor);
-    facts.repeat_death = facts.focus_death && is_repeated_death(context, anchor);
     facts.bounty = number_of(anchor["raw"]["shutdownBounty"]);
     facts.monster = text_of(anchor["raw"]["monsterType"]);
-    int kills_nearby = 0;
+    int kills_nearby = 0, kills_in_fight = 0;
     for (const Json& event : context.events) {
         const double later = event_time(event) - time;
         if (is_event(event, monster_kill) && facts.focus_kill && !team.empty() && event["team"].as_text() == team)
             facts.objective_setup |= later >= 0 && later <= setup_seconds;
-        kills_nearby += is_kill_by(event, slot) && std::abs(later) <= row_seconds;
+        if (facts.focus_death) facts.repeat_death |= is_same_area_death(event, anchor, slot);
+        if (!is_champion_kill(event)) continue;
+        kills_nearby += has_slot(event["actor_slot"], slot) && std::abs(later) <= row_seconds;
+        kills_in_fight += std::abs(later) <= fight_seconds && are_within(event, anchor, fight_area);
     }
     facts.kills_in_a_row = std::max<double>(number_of(anchor["raw"]["multiKillLength"]), kills_nearby);
-    facts.teamfight = kind == "teamfight" || is_in_teamfight(context.events, anchor, time);
+    facts.teamfight = kills_in_fight > 2 || kind == "teamfight";
     facts.gold = trend_swing(context.gold_trend, time, "diff", gold_swing);
     facts.win = trend_swing(context.win_trend, time, "p", win_swing);
     return facts;
@@ -125,11 +110,9 @@ struct SceneCategory {
     std::uint32_t priority;
 };
 
-constexpr SceneCategory teamfight_category{"teamfight", "团战交锋", "turning", "团战交锋", 165};
-
-// The service and the makers' reports go by the code, tone and title. No page shows these words: pages name a scene by
-// its event, in the player's language.
-SceneCategory category_of(const SceneFacts& facts, std::string_view kind, const Json& anchor) {
+// The service goes by the code, tone and title. No page shows these words: pages name a scene by its event, in the
+// player's language.
+SceneCategory category_of(const SceneFacts& facts, const Json& anchor) {
     if (facts.bounty >= shutdown_bounty && facts.focus_death)
         return {"shutdown_death", "高额终结", "bad", "送出终结金", 260};
     if (facts.allied_shutdown) return {"allied_shutdown_death", "队友高额终结", "turning", "队友送出终结金", 250};
@@ -142,14 +125,12 @@ SceneCategory category_of(const SceneFacts& facts, std::string_view kind, const 
         if (facts.monster == "DRAGON") return {"dragon", "小龙争夺", "objective", "小龙争夺", 180};
         return {"objective", "史诗资源", "objective", "史诗资源争夺", 180};
     }
-    // A recording has the fight itself as well, and a tower that falls meanwhile is still a tower.
-    if (facts.teamfight && !one_of(kind, {"kill", "death"}) && !is_event(anchor, "BUILDING_KILL"))
-        return teamfight_category;
+    if (facts.teamfight) return {"teamfight", "团战交锋", "turning", "团战交锋", 165};
     if (facts.focus_death) return {"death", "阵亡", "bad", "本次阵亡", 195};
     if (facts.focus_kill) return {"kill", "击杀", "good", "本次击杀", 130};
-    if (is_event(anchor, "BUILDING_KILL")) return {"structure", "推塔", "objective", "防御建筑告破", 70};
     if (facts.gold.hit) return {"gold_swing", "经济转折", "turning", "全队经济变化", 150};
     if (facts.win.hit) return {"win_swing", "局势转折", "turning", "局面大幅变化", 150};
+    if (is_event(anchor, "BUILDING_KILL")) return {"structure", "推塔", "objective", "防御建筑告破", 70};
     return {"event", "交锋", "neutral", "本局交锋", 0};
 }
 
@@ -181,39 +162,26 @@ Json metric_of(const SceneFacts& facts) {
     return facts.win.hit ? metric("win_chance_swing", facts.win.change) : Json();
 }
 
-SceneMetadata metadata_of(const SceneCategory& category, const SceneFacts& facts, std::string title) {
-    constexpr std::uint32_t death_priority = 195, swing_bonus = 75;
-    SceneMetadata result;
-    result.fields = Json::object({
-        {"short_title", std::move(title)},
-        {"tag_code", category.code},
-        {"tag_label", category.label},
-        {"tag_tone", category.tone},
-        {"filter_buckets", buckets_of(category, facts)},
-        {"sub_metric", metric_of(facts)},
-        {"highlight_candidate", facts.is_swing() || facts.focus_death || facts.focus_kill || facts.objective ||
-                                    facts.teamfight || facts.allied_shutdown},
-    });
-    result.score = facts.focus_death ? std::max(category.priority, death_priority) : category.priority;
-    if (facts.is_swing()) result.score += swing_bonus;
-    result.fields.set("priority", result.score);
-    return result;
-}
-
 std::string_view part_in(const Json& event, std::string_view slot) {
     if (has_slot(event["actor_slot"], slot)) return "actor";
     if (has_slot(event["victim_slot"], slot)) return "victim";
     return takes_part(event, slot) ? "helper" : "";
 }
 
-// What the scene is about, for whoever words it
-Json anchor_fields(const Json& event, std::string_view focus_slot) {
+// What happened, for the player's own pages. A recording also marks kills that he only helped with, and a whole fight
+// is more than one event.
+Json shown_event(const SceneContext& context, double time, std::string_view kind, const Json& anchor) {
+    const auto helped = [&](const Json& event) {
+        return is_champion_kill(event) && part_in(event, context.focus_slot) == "helper";
+    };
+    const Json& event = kind == "kill" && anchor.is_null() ? closest_event(context, time, helped) : anchor;
+    if (event.is_null() || kind == "teamfight") return {};
     const Json& raw = event["raw"];
     return Json::object({{"team", event["team"]},
                          {"actor_slot", event["actor_slot"]},
                          {"victim_slot", event["victim_slot"]},
                          {"taken", is_event(event, monster_kill) ? raw["monsterType"] : raw["buildingType"]},
-                         {"part", part_in(event, focus_slot)}});
+                         {"part", part_in(event, context.focus_slot)}});
 }
 
 // Of all others, the closest in time among those that come after the first one; null when he didn't die there twice
@@ -245,33 +213,26 @@ bool takes_part(const Json& event, std::string_view slot) {
 }
 
 SceneMetadata scene_metadata(const SceneContext& context, double time, std::string_view kind, const Json* anchor) {
+    constexpr std::uint32_t death_priority = 195, swing_bonus = 75;
     const Json& event = anchor ? *anchor : closest_anchor(context, time, kind);
     const SceneFacts facts = facts_of(context, time, kind, event);
-    const SceneCategory category = category_of(facts, kind, event);
-    SceneMetadata result = metadata_of(category, facts, title_of(category, facts, event));
-    if (context.has_lanes && has_slot(event["victim_slot"], context.focus_slot)) result.focus_death = event;
-    if (event.is_object()) result.fields.set("anchor", anchor_fields(event, context.focus_slot));
-    return result;
-}
-
-SceneMetadata fight_metadata(const SceneContext& context, const Teamfight& fight) {
-    SceneFacts whole{.teamfight = true};
-    SceneCategory category = teamfight_category;
-    for (const std::size_t index : fight.kills) {
-        const Json& kill = context.events[index];
-        const SceneFacts facts = facts_of(context, event_time(kill), "", kill);
-        category.priority = std::max(category.priority, category_of(facts, "", kill).priority);
-        whole.focus_death |= facts.focus_death;
-        whole.focus_kill |= facts.focus_kill;
-        whole.objective_setup |= facts.objective_setup;
-        whole.allied_shutdown |= facts.allied_shutdown;
-        if (facts.focus_death || facts.allied_shutdown) whole.bounty = std::max(whole.bounty, facts.bounty);
-        whole.gold = larger(whole.gold, facts.gold);
-        whole.win = larger(whole.win, facts.win);
-    }
-    SceneMetadata result = metadata_of(category, whole, std::string(category.title));
-    result.fight_end = fight.end;
-    result.fields.set("fallen", Json::object({{"ally", fight.allies_fallen}, {"enemy", fight.enemies_fallen}}));
+    const SceneCategory category = category_of(facts, event);
+    SceneMetadata result;
+    result.fields = Json::object({
+        {"short_title", title_of(category, facts, event)},
+        {"tag_code", category.code},
+        {"tag_label", category.label},
+        {"tag_tone", category.tone},
+        {"filter_buckets", buckets_of(category, facts)},
+        {"sub_metric", metric_of(facts)},
+        {"highlight_candidate", facts.is_swing() || facts.focus_death || facts.focus_kill || facts.objective ||
+                                    facts.teamfight || facts.allied_shutdown},
+    });
+    if (has_slot(event["victim_slot"], context.focus_slot)) result.focus_death = event;
+    result.score = facts.focus_death ? std::max(category.priority, death_priority) : category.priority;
+    if (facts.is_swing()) result.score += swing_bonus;
+    result.fields.set("priority", result.score);
+    result.fields.set("anchor", shown_event(context, time, kind, event));
     return result;
 }
 

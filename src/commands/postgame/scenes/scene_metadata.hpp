@@ -1,11 +1,9 @@
 #pragma once
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
-#include "commands/postgame/scenes/teamfights.hpp"
 
 // What kind of scene a moment of a match is, and how much a review should care for it.
 namespace tarnivel::commands {
@@ -14,21 +12,17 @@ struct SceneContext {
     std::span<const Json> events;  // the key events of a review's payload
     std::string_view focus_slot;   // of the reviewed player; may be empty
     std::span<const Json> gold_trend, win_trend;
-    bool has_lanes = true;
 };
 
 struct SceneMetadata {
     Json fields;       // for the scene's record
     Json focus_death;  // the event in which the reviewed player died; null in other scenes
     std::uint32_t score = 0;
-    std::optional<double> fight_end;  // of a teamfight: when the last one fell
 };
 
 // The kind is what the recording calls the scene, and empty for moments of the timeline, which bring their event.
 SceneMetadata scene_metadata(const SceneContext& context, double time, std::string_view kind,
                              const Json* anchor = nullptr);
-
-SceneMetadata fight_metadata(const SceneContext& context, const Teamfight& fight);
 
 // Adds the fields to the scenes, and what connects two deaths in the same place.
 void attach_scene_metadata(std::span<Json> scenes, std::span<const SceneMetadata> metadata,

@@ -7,14 +7,8 @@
 // Of a match's hundreds of events, the few that a review tells of. Both give them in the order of time.
 namespace tarnivel::commands {
 
-struct TimelineScene {
-    std::size_t event = 0;  // that it begins with
-    double end = 0;         // when the last of it happened
-    SceneMetadata metadata;
-};
-
-// What is worth a scene, and nothing twice: a fight is one, however many fell in it
-std::vector<TimelineScene> timeline_scenes(const SceneContext& context);
+// What is worth a scene, and nothing twice
+std::vector<std::size_t> timeline_scenes(const SceneContext& context);
 
 // So many, spread over the match: the player's own come first, but each phase and each side's objectives have a part
 std::vector<std::size_t> spread_events(std::span<const Json> events, std::string_view focus_slot, std::size_t limit);

@@ -12,11 +12,17 @@ import { type Manifest, type Scene, timeOf, useSceneWords } from "./recorded_sce
 
 const mostScenes = 12;
 
+/** What the player did well, in the order of the match. */
+const bestOf = (scenes: readonly Scene[]) => {
+    const good = scenes.filter(({ filter_buckets: kinds }) => kinds?.includes("highlight"));
+    const best = good.toSorted((one, other) => (other.priority ?? 0) - (one.priority ?? 0)).slice(0, mostScenes);
+    return good.filter((scene) => best.includes(scene)).map(({ scene_id: id }) => id);
+};
+
 /** What the video is to show, and how. */
 const Choose = ({ scenes, ...props }: {
     id: string;
     scenes: readonly Scene[];
-    recommended: readonly string[];
     lengths: ReturnType<typeof lengthsIn>;
     before?: Wishes;
     failure?: Failure;
@@ -25,7 +31,7 @@ const Choose = ({ scenes, ...props }: {
     const wordsOf = useSceneWords(props.id);
     const [wishes, setWishes] = useState<Wishes>(
         props.before ?? {
-            scenes: scenes.map(({ scene_id: id }) => id).filter((id) => props.recommended.includes(id)).slice(0, mostScenes),
+            scenes: bestOf(scenes),
             around: props.lengths[0]!,
             portrait: false,
             captions: true,
@@ -128,7 +134,7 @@ export const Highlights = ({ id, manifest }: { id: string; manifest: Manifest })
                 ) : file ? (
                     <Made id={id} file={file} />
                 ) : (
-                    <Choose id={id} scenes={scenes} recommended={manifest.recommended_scene_ids} lengths={lengthsIn(presets.options)} before={wishes} failure={failure} />
+                    <Choose id={id} scenes={scenes} lengths={lengthsIn(presets.options)} before={wishes} failure={failure} />
                 )}
             </div>
         </Section>

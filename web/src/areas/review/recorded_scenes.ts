@@ -15,8 +15,9 @@ export interface Clip {
 export interface Scene {
     scene_id: string;
     tag_code?: string;
-    fallen?: SceneTold["fallen"];
-    anchor?: Pick<SceneTold, "taken" | "team" | "part"> & { actor_slot?: string | null; victim_slot?: string | null; victim_slots?: string[] };
+    anchor?: Pick<SceneTold, "taken" | "team" | "part"> & { actor_slot?: string | null; victim_slot?: string | null };
+    filter_buckets?: string[];
+    priority?: number;
     sub_metric?: SceneTold["swing"];
     game_time?: number | null;
     start: number;
@@ -47,9 +48,9 @@ export const useSceneWords = (id: string) => {
     const { value } = useSource(matchFacts(id));
     const match = value?.payload.core.match;
     const championIn = (of: string | null | undefined) => match?.roster.players.find(({ slot }) => slot === of)?.championId;
-    return ({ tag_code: tag, fallen, anchor, sub_metric: swing }: Scene) => {
+    return ({ tag_code: tag, anchor, sub_metric: swing }: Scene) => {
         const other = anchor?.actor_slot === match?.focus_player_slot ? anchor?.victim_slot : anchor?.actor_slot;
-        return sceneWords({ ...anchor, tag, fallen, swing, championIds: (anchor?.victim_slots ?? [other]).map(championIn) });
+        return sceneWords({ ...anchor, tag, swing, championId: championIn(other) });
     };
 };
 

@@ -70,8 +70,8 @@ const scene = (id: number, time: number, tag: string, more: object = {}) => ({
 const scenes = {
     recommended_scene_ids: ["s1", "s3"],
     scenes: [
-        scene(1, 254, "kill"), scene(2, 430, "dragon", { anchor: { taken: "DRAGON", team: "ALLY", part: "actor" } }), scene(3, 512, "repeat_death"),
-        scene(5, 1267, "teamfight", { fallen: { ally: 1, enemy: 4 } }), scene(4, 1402, "baron", { anchor: { taken: "BARON_NASHOR", team: "ENEMY" } }),
+        scene(1, 254, "kill", { filter_buckets: ["highlight"] }), scene(2, 430, "dragon", { anchor: { taken: "DRAGON", team: "ALLY", part: "actor" } }), scene(3, 512, "death"),
+        scene(5, 1267, "teamfight"), scene(4, 1402, "baron", { anchor: { taken: "BARON_NASHOR", team: "ENEMY" } }),
     ],
 };
 const recorded = {
