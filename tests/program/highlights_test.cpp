@@ -26,7 +26,8 @@ struct Highlights : CoachedMatch {
             {settings::account_key_for_puuid("p-1"), settings::user_scope_key_for_identity("lena")});
         make_recorded_video(recorded.folder / "scenes" / recording::playback_file_name, 60);
         recorded.add_scene("kill", 75);
-        recorded.add_scene("death", 95);
+        recorded.add_scene("death", 85);
+        recorded.add_scene("kill", 95);
         recorded.finish_with_video(60);
     }
     static void open(StartedProgram& program, std::string_view page) {
@@ -67,7 +68,7 @@ TEST_F(Highlights, BecomeAVideoOfThePlayers) {
     program.wait_until("main", says(made()[0].filename().string()));
     const auto video = recorder::validate_playback_mp4(made()[0]);
     ASSERT_TRUE(video) << video.error().text();
-    EXPECT_NEAR(video->duration_seconds, 9.75, 0.1) << "two scenes that fade into each other";
+    EXPECT_NEAR(video->duration_seconds, 9.75, 0.1) << "two kills that fade into each other, and no death";
     program.wait_until("main", click(".highlights .main"));
     EXPECT_TRUE(eventually([&] {
         const auto asked = profile.journal();
