@@ -15,7 +15,7 @@
 #include "support/watch_match/typed_question.hpp"
 
 // Starts Tarnivel beside a League client, a game, a sidecar and a backend that only seem to be there, so that anybody
-// can watch it at work: from the lobby through a draft and a match to its end, in about five minutes. Ends with
+// can watch it at work: from the lobby through a draft and a match to its end, in about eight minutes. Ends with
 // Tarnivel.
 namespace tarnivel::test {
 namespace {
@@ -97,13 +97,14 @@ constexpr Question questions[] = {
     {742, "我打得过辛德拉吗", "can I beat Syndra?"},
 };
 
-// The game's seconds in one: four, but while a great monster is announced, something happens to the player, or he asks.
+// The game's seconds in one: five, but while a great monster is announced, something happens that the player may want
+// to see again, or he asks. A film is only trusted where it keeps pace with the match.
 double speed_at(double time) {
     if (std::ranges::any_of(questions,
                             [&](const Question& asked) { return time >= asked.time && time < asked.time + 16; }))
         return 1;
-    constexpr double moments[] = {168, 224, 268, 388, 445, 580, 682, 802};
-    return std::ranges::any_of(moments, [&](double at) { return time >= at - 6 && time < at + 6; }) ? 1 : 4;
+    constexpr double moments[] = {168, 224, 268, 334, 388, 445, 500, 558, 580, 641, 682, 718, 802};
+    return std::ranges::any_of(moments, [&](double at) { return time >= at - 9 && time < at + 8; }) ? 1 : 5;
 }
 
 // What a player would have before his eyes: on one monitor, however many there are
@@ -146,11 +147,12 @@ void play(const Scope& scope, ScriptedEvening& evening, Screen& screen, const Pl
     const Seat seat{match, own_player, locale};
     evening.begin_match(told_by_client(seat), told_by_game(seat, 0));
     // For half a minute it fills the screen: the companion steps aside.
-    constexpr int fills_screen_at = 40, leaves_room_at = 100;
+    constexpr int fills_screen_at = 80, leaves_room_at = 200;
     TaskPool hands;
     std::span<const Question> next_questions(questions);
     int step = 0;
-    for (double time = 0; time < match.length(); time += speed_at(time) / 2, ++step) {
+    for (double time = 0; time < match.length(); ++step) {
+        const TimePoint told_at = system_clock().now();
         if (step == fills_screen_at || step == leaves_room_at) screen.fill(evening, step == fills_screen_at);
         evening.tell(told_by_game(seat, time));
         evening.see_on_minimap(seen_on_minimap(seat, time));
@@ -160,7 +162,8 @@ void play(const Scope& scope, ScriptedEvening& evening, Screen& screen, const Pl
             hands.start("question", [words](const Scope& typing) { type_question(typing, words); });
             next_questions = next_questions.subspan(1);
         }
-        if (!wait(400ms)) return;
+        if (!wait(200ms)) return;
+        time += speed_at(time) * std::chrono::duration<double>(system_clock().now() - told_at).count();
     }
     evening.close_game();
     evening.review_with(locale, review_of_watched_match(locale));
