@@ -21,6 +21,11 @@ std::string_view named(std::string_view group, std::string_view name, Words name
 std::string_view monster_phrase(std::string_view objective, std::string_view locale) {
     return named("monster", objective, {"dragon", "elder", "grubs", "herald", "baron"}, locale);
 }
+std::string allies_in_english(std::size_t count) { return fmt::format("{} {}", count, count == 1 ? "ally" : "allies"); }
+std::string enemies_in_english(std::size_t count) {
+    return fmt::format("{} {}", count, count == 1 ? "enemy" : "enemies");
+}
+
 std::string_view lane_phrase(std::string_view lane, std::string_view locale) {
     return named("lane", lane, {"top", "mid", "bot"}, locale);
 }

@@ -10,8 +10,10 @@ namespace tarnivel::coach {
 
 std::string_view monster_phrase(std::string_view objective, std::string_view locale);
 inline bool is_many(std::string_view objective) { return objective == "grubs"; }  // for English verbs
-std::string_view lane_phrase(std::string_view lane, std::string_view locale);     // of "top", "mid" and "bot"
-std::string_view role_words(std::string_view role, std::string_view locale);      // of "TOP" … "SUPPORT"
+std::string allies_in_english(std::size_t count);                                 // "1 ally", "3 allies"
+std::string enemies_in_english(std::size_t count);
+std::string_view lane_phrase(std::string_view lane, std::string_view locale);  // of "top", "mid" and "bot"
+std::string_view role_words(std::string_view role, std::string_view locale);   // of "TOP" … "SUPPORT"
 
 // The champion of a player of the match's facts, whatever language the game speaks; none where only its own name for it
 // is known.

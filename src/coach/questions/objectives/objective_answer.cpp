@@ -209,7 +209,9 @@ private:
             notes_.add(say("objective.baron_unverified"));
         }
         notes_.add(native_text(q_.locale, "objective.through_finish", fmt::arg("allies", finish.allies),
-                               fmt::arg("enemies", finish.enemies)));
+                               fmt::arg("enemies", finish.enemies),
+                               fmt::arg("allies_en", allies_in_english(finish.allies)),
+                               fmt::arg("enemies_en", enemies_in_english(finish.enemies))));
         if (verdict.label == "objective.label.wait") {
             const bool is_short = finish.allies < finish.enemies;
             evidence_.set("criticalWaitReason", !finish.is_complete ? "unknown" : is_short ? "short" : "odds");
@@ -321,10 +323,12 @@ private:
     }
 
     LiveAnswer skip() {
-        std::string headline = q_.most_enemies() >= allies_ + 2
-                                   ? native_text(q_.locale, "objective.counts", fmt::arg("allies", allies_),
-                                                 fmt::arg("enemies", q_.most_enemies()))
-                                   : fight_phrase(q_);
+        std::string headline =
+            q_.most_enemies() >= allies_ + 2
+                ? native_text(q_.locale, "objective.counts", fmt::arg("allies", allies_),
+                              fmt::arg("enemies", q_.most_enemies()), fmt::arg("allies_en", allies_in_english(allies_)),
+                              fmt::arg("enemies_en", enemies_in_english(q_.most_enemies())))
+                : fight_phrase(q_);
         return answer({"skip", "live_question.objective.v2", "objective.label.skip"}, std::move(headline),
                       objective_trade(q_), option("objective.delay", "objective.skip.why"));
     }

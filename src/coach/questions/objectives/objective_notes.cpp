@@ -13,7 +13,8 @@ std::string head_line(const ObjectiveQuestion& question) {
     if (question.arrival.is_scoreboard_only) {
         const Survivors alive = alive_now(question);
         return native_text(locale, "note.scoreboard", fmt::arg("monster", monster), fmt::arg("allies", alive.allies),
-                           fmt::arg("enemies", alive.enemies));
+                           fmt::arg("enemies", alive.enemies), fmt::arg("allies_en", allies_in_english(alive.allies)),
+                           fmt::arg("enemies_en", enemies_in_english(alive.enemies)));
     }
     const std::string_view is = is_many(question.objective) ? "are" : "is", s = is_many(question.objective) ? "" : "s";
     const std::string spawn = question.has_left() ? native_text(locale, "note.is_gone", fmt::arg("is", is))
@@ -23,7 +24,9 @@ std::string head_line(const ObjectiveQuestion& question) {
     return native_text(locale, question.lanes_are_pinned ? "note.arrivals_pinned" : "note.arrivals",
                        fmt::arg("monster", monster), fmt::arg("spawn", spawn),
                        fmt::arg("allies", question.estimated_allies()), fmt::arg("sure", question.sure_allies()),
-                       fmt::arg("enemies", question.most_enemies()));
+                       fmt::arg("enemies", question.most_enemies()),
+                       fmt::arg("allies_en", allies_in_english(question.estimated_allies())),
+                       fmt::arg("enemies_en", enemies_in_english(question.most_enemies())));
 }
 
 void add_old_places(ObjectiveNotes& notes, const ObjectiveQuestion& question) {
