@@ -9,8 +9,6 @@ set(parts_of_platform_web_view 2)
 # so no processor waits at the end for the others. Those with most tests begin first. Their programs start some two
 # hundred times, which takes a tenth less when freed memory is used again sooner and fewer callers are noted.
 set(most_starts 6)
-# What waits for a page needs no processor of its own, but for these, which measure how long something takes.
-set(measure_time "account|hostile_service|live_questions|overlay_over_game|seen_match|shortcuts|sidecar")
 function(tn_add_test_of_each_file environment)
   list(TRANSFORM environment REPLACE "^ASAN_OPTIONS=.*"
     "\\0:quarantine_size_mb=16:thread_local_quarantine_size_kb=64:malloc_context_size=8")
@@ -21,10 +19,6 @@ function(tn_add_test_of_each_file environment)
     list(LENGTH tests count)
     math(EXPR parts "(${count} + ${most_starts} - 1) / ${most_starts}")
     math(EXPR cost "1000 + ${count}")
-    set(processors 1)
-    if(name MATCHES "^program/(${measure_time})$")
-      set(processors 2)
-    endif()
     foreach(part RANGE 1 ${parts})
       if(parts EQUAL 0)  # a file without tests
         break()
@@ -33,7 +27,7 @@ function(tn_add_test_of_each_file environment)
       endif()
       math(EXPR index "${part} - 1")
       add_test(NAME ${name}${number} COMMAND program_tests)
-      set_tests_properties(${name}${number} PROPERTIES COST ${cost} PROCESSORS ${processors}
+      set_tests_properties(${name}${number} PROPERTIES COST ${cost} PROCESSORS 2  # who speaks does so in real time
         ENVIRONMENT "${environment};TN_TEST_FILE=${file};GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${index}")
     endforeach()
     unset(number)

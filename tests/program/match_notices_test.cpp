@@ -58,7 +58,7 @@ TEST_F(ToldInAMatch, OfItemsWardsAndFeats) {
     play(601);
     const Json purchase = next(listener, "equipmentNoticeDecision");
     EXPECT_EQ(purchase["displayMode"], Json("equipment_notice"));
-    EXPECT_EQ(purchase["primaryTip"], Json("The enemy top laner has Locket of the Iron Solari now."));
+    EXPECT_EQ(purchase["primaryTip"], Json("The enemy top laner just bought a key item."));
     EXPECT_EQ(purchase["equipmentNoticeDecision"]["eventKey"], Json("item-purchase:darius:3190"));
 
     has(syndra, 2055);

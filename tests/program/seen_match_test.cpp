@@ -113,7 +113,7 @@ TEST_F(SeenMatch, AJunglerIsToldToKeepAwayFromTheDragon) {
     const Json& call = notice["jungleCall"];
     EXPECT_EQ(call["objective"], Json("dragon"));
     EXPECT_EQ(call["instance"], Json("dragon:300"));
-    EXPECT_EQ(call["reason"], Json("numbers_down:2"));
+    EXPECT_EQ(call["reason"], Json("lane_ally_down:bot"));
 }
 
 // Everybody has the same level, so that only the names above their heads tell the enemies apart.

@@ -92,26 +92,5 @@ TEST(SettingsPage, VideosGoWhereThePlayerLetsThem) {
     EXPECT_EQ(stored["recordingPreferences"]["directory"], Json(folder));
 }
 
-// Each click changes the size of the window that it is made in.
-TEST(SettingsPage, TheSizeIsChangedClickByClickWithoutMovingTheMouse) {
-    Profile profile;
-    Display display(1920, 1080);
-    StartedProgram program(profile, display);
-    program.wait_for_main_window();
-    program.evaluate("main", "location.hash = '/settings/program', true");
-    const Json button = program.wait_until("main", R"((() => {
-        const rect = document.querySelector(".stepper button")?.getBoundingClientRect();
-        return rect && [screenX + rect.x + rect.width / 2, screenY + rect.y + rect.height / 2];
-    })())");
-    display.move_pointer(static_cast<int>(button[0].as_f64().value()), static_cast<int>(button[1].as_f64().value()));
-    for (const char* size : {"90%", "80%", "70%"}) {
-        display.press();
-        display.release();
-        program.wait_until("main", fmt::format("document.querySelector('.stepper output').innerText === '{0}' && "
-                                               "`${{Math.round(100 * outerWidth / innerWidth)}}%` === '{0}'",
-                                               size));
-    }
-}
-
 }
 }

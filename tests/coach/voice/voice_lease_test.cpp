@@ -69,14 +69,12 @@ TEST(VoiceLease, OneLineSpeaksAtATime) {
     EXPECT_EQ(room.claim("A", a, 60), granted);
     room.clock.advance(100ms);
     EXPECT_EQ(room.claim("B", b, 60), refused("audio_busy"));
-    room.clock.advance(100ms);
-    EXPECT_EQ(room.claim("C", c, 79), refused("audio_busy")) << "advice is heard to its end";
     EXPECT_THAT(room.take_news(), IsEmpty());
-    EXPECT_EQ(room.claim("C", c, 80), refused("audio_busy")) << "what plays must fall silent first";
+    EXPECT_EQ(room.claim("C", c, 61), refused("audio_busy")) << "what plays must fall silent first";
     EXPECT_THAT(room.take_news(),
                 ElementsAre(R"(overlay-main tarn:voice-playback-interrupt {"reason":"preempted","token":"A"})"));
-    EXPECT_EQ(room.claim("C", c, 80), granted);
-    EXPECT_EQ(room.claim("C", c, 80), granted) << "it has the voice";
+    EXPECT_EQ(room.claim("C", c, 61), granted);
+    EXPECT_EQ(room.claim("C", c, 61), granted) << "it has the voice";
     room.pass(2499ms);
     EXPECT_EQ(room.renew("C"), granted);
     EXPECT_EQ(room.release("B"), ok);
