@@ -94,6 +94,8 @@ TEST_F(QuestsOfAMatch, ATipComesInTimeForTheTaskAtTheDragon) {
     const Json asked = parsed(request->body);
     EXPECT_EQ(asked["trigger"], Json("resource_preparation_reminder"));
     EXPECT_EQ(asked["locale"], Json("en-US"));
+    // The page may still be loading, and then nobody would hear of the tip.
+    program->wait_until("overlay-main", "document.querySelector('[data-surface]') !== null");
     backend.answer(tips, Json::object({{"tip", Json::object({{"primaryTip", "Push, then ward the dragon"},
                                                              {"reminderDecision", asked["reminderDecision"]}})}}));
     program->wait_until("overlay-main",
