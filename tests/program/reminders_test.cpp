@@ -22,8 +22,10 @@ struct RemindersInAMatch : CoachedMatch {
         return Json::object({{"EventID", id}, {"EventName", name}, {"EventTime", 0.5 + id}, {"KillerName", killer}});
     }
 
+    // That an opponent is back in his lane would cut a reminder short.
     StartedProgram start(std::string_view condition,
-                         std::string_view settings = R"({"activeVisualConfig": {"coachVoiceEnabled": true}})") {
+                         std::string_view settings = R"({"activeVisualConfig": {"coachVoiceEnabled": true},
+                                                         "disabledSystemReminders": ["returns"]})") {
         Json rule = stored_rule("r1", R"({"sound": "ding", "cooldownSec": 10})");
         rule.set("conditions", Json::array({parsed(condition)}));
         return CoachedMatch::start(reminder_settings(std::move(rule), settings));
