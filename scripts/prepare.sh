@@ -24,7 +24,10 @@ quietly() {
 # Root uses nobody else's folders, as the program itself (src/platform/system/folders.hpp).
 if ((EUID == 0)); then
   for name in HOME "${!XDG_@}"; do
-    [[ -e ${!name} && ! -O ${!name} ]] || continue
+    place=${!name-}
+    [[ $place == /* ]] || continue
+    until [[ -e ${place:-/} ]]; do place=${place%/*}; done # one that isn't there yet would be made in somebody's folder
+    [[ ! -O ${place:-/} ]] || continue
     say "${!name} is another user's, so root uses its own folder"
     unset "$name" DBUS_SESSION_BUS_ADDRESS
   done

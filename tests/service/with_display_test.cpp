@@ -55,7 +55,9 @@ TEST(WithDisplay, StartedByRootLeavesAnothersHomeAlone) {
     const auto started = run_program(Scope().within(test::patience),
                                      {.path = test::source_folder() / "scripts" / "with-display",
                                       .arguments = {"sh", "-c", "id -u; stat -c %u ~ $XAUTHORITY"},
-                                      .environment = {{"HOME", home.path()}, {"XDG_CONFIG_HOME", home.path()}}})
+                                      .environment = {{"HOME", home.path()},
+                                                      {"XDG_CONFIG_HOME", home.path()},
+                                                      {"XDG_CACHE_HOME", home.path() / "not yet there"}}})
                              .value();
     EXPECT_EQ(started.output, "0\n0\n0\n");
     EXPECT_THAT(started.errors, testing::HasSubstr(home.path().string() + " is another user's"));
