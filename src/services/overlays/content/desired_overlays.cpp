@@ -1,12 +1,8 @@
 #include "services/overlays/content/desired_overlays.hpp"
 #include <algorithm>
-#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "services/backend/endpoints.hpp"
 #include "services/bridge/champ_select.hpp"
-#include "services/bridge/draft_choices.hpp"
-#include "services/bridge/draft_session.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge.hpp"
@@ -31,26 +27,11 @@ void want(LabelSet& labels, std::string_view label, bool wanted) {
     if (wanted) labels.emplace(label);
 }
 
-// The panel beside the client consists of nothing else.
-bool nobody_advises(const bridge::BridgeState& state) {
-    return std::as_const(state.area<bridge::DraftChoices>().lock()->algo_result)["reason"] == backend::not_offered;
-}
-
-// Without a grade, both of the mode's panels would only say what the client shows.
-bool anybody_grades(const bridge::BridgeState& state) {
-    const Json shown = bridge::mayhem_overlay_data(state);
-    return std::ranges::any_of(shown["currentHeroes"].items(), [](const Json& hero) {
-        return !one_of(text_of(hero["display_grade"]), {"", "?"});
-    });
-}
-
-LabelSet wanted_in_draft(const OrchestratorToggles& toggles, const bridge::BridgeState& state,
-                         const OverlayMoment& moment) {
+LabelSet wanted_in_draft(const OrchestratorToggles& toggles, const OverlayMoment& moment) {
     LabelSet labels;
-    const bool helps = moment.is_mayhem ? anybody_grades(state) : !nobody_advises(state);
-    want(labels, "overlay-main", toggles.bp && helps);
+    want(labels, "overlay-main", toggles.bp);
     if (moment.is_mayhem) {
-        want(labels, "overlay-mayhem-draft", toggles.mayhem_draft && helps);
+        want(labels, "overlay-mayhem-draft", toggles.mayhem_draft);
     } else if (moment.rift_draft) {
         want(labels, "overlay-lane", toggles.lane);
         for (const int panel : toggles.standalone_draft_panels)
@@ -114,7 +95,7 @@ LabelSet desired_overlays_for_phase(const settings::Settings& settings, const br
     const bool live = is_playing(moment.phase);
 
     LabelSet labels;
-    if (moment.phase == GamePhase::champ_select) labels = wanted_in_draft(toggles, state, moment);
+    if (moment.phase == GamePhase::champ_select) labels = wanted_in_draft(toggles, moment);
     if (is_loading_or_playing(moment.phase)) want(labels, "overlay-main", toggles.bp);
     want(labels, "overlay-mayhem", live && moment.is_mayhem && toggles.mayhem && moment.mayhem_augment_ready);
     // The build panel of this mode stands in the main overlay.

@@ -1,7 +1,6 @@
 #include "services/overlays/content/desired_overlays.hpp"
 #include <gmock/gmock.h>
 #include "services/bridge/bridge_inner.hpp"
-#include "services/bridge/draft_choices.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/settings/settings.hpp"
@@ -45,7 +44,7 @@ TEST(DesiredOverlays, FollowPhaseModeAndSwitches) {
         {"its panels alone", draft, R"({"lane":false,"draftTeamStandalone":true,"draftBpStandalone":true})",
          "draft-bp draft-team main"},
         {"a draft elsewhere", {.phase = GamePhase::champ_select}, R"({"draftBpStandalone":true})", "main"},
-        {"a Mayhem draft", {.phase = GamePhase::champ_select, .is_mayhem = true}, "{}", ""},
+        {"a Mayhem draft", {.phase = GamePhase::champ_select, .is_mayhem = true}, "{}", "main mayhem-draft"},
         {"a Mayhem match", {.phase = GamePhase::in_progress, .is_mayhem = true}, R"({"bp":false})", ""},
         {"its augments",
          {.phase = GamePhase::in_progress, .is_mayhem = true, .mayhem_augment_ready = true},
@@ -60,30 +59,6 @@ TEST(DesiredOverlays, FollowPhaseModeAndSwitches) {
         EXPECT_EQ(listed(desired_overlays_for_phase(settings_with(c.toggles), state, c.moment)), c.expected) << c.name;
         EXPECT_EQ(listed(desired_overlays_for_phase(settings_with(c.toggles, false), state, c.moment)), "") << c.name;
     }
-}
-
-TEST(DesiredOverlays, ShowNoAdviceWhereNobodyGivesAny) {
-    bridge::BridgeState state;
-    const auto shown = [&](const OverlayMoment& moment) {
-        return listed(desired_overlays_for_phase(settings_with("{}"), state, moment));
-    };
-    const OverlayMoment draft{.phase = GamePhase::champ_select, .rift_draft = true};
-    state.area<bridge::DraftChoices>().lock()->algo_result = parsed(R"({"error": true, "reason": "not_offered"})");
-    EXPECT_EQ(shown(draft), "lane");
-    EXPECT_EQ(shown({.phase = GamePhase::in_progress}), "main");
-    state.area<bridge::DraftChoices>().lock()->algo_result = parsed(R"({"error": true})");
-    EXPECT_EQ(shown(draft), "lane main") << "the next question may be answered";
-}
-
-TEST(DesiredOverlays, ShowChampionsOfMayhemOnceSomebodyGradesThem) {
-    bridge::BridgeState state;
-    const auto shown = [&](std::string_view heroes) {
-        state.inner.lock()->mayhem_overlay_data = Json::object({{"currentHeroes", parsed(heroes)}});
-        return listed(desired_overlays_for_phase(settings_with("{}"), state,
-                                                 {.phase = GamePhase::champ_select, .is_mayhem = true}));
-    };
-    EXPECT_EQ(shown(R"([{"id": 103, "display_grade": "?"}, {"id": 1, "display_grade": "?"}])"), "");
-    EXPECT_EQ(shown(R"([{"id": 103, "display_grade": "?"}, {"id": 1, "display_grade": "S"}])"), "main mayhem-draft");
 }
 
 TEST(DesiredOverlays, KeepTheMayhemPanelWhateverTheSwitchSays) {
