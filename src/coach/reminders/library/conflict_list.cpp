@@ -20,13 +20,6 @@ struct Entry : DeckRule {
     std::string content = rule_definition_text(rule), trigger = rule_condition_signature(rule);
 };
 
-// Entries lie in their order.
-template <class Test>
-void find_earlier(const Entry*& earliest, std::span<const Entry* const> candidates, Test test) {
-    for (const Entry* entry : candidates)
-        if ((!earliest || entry < earliest) && test(*entry)) earliest = entry;
-}
-
 // Earlier rules under what they could be confused by, so that each is compared with few.
 class EarlierRules {
 public:
@@ -34,11 +27,11 @@ public:
 
     template <class Test>
     const Entry* first(const std::vector<std::string>& keys, Test test) const {
-        const Entry* earliest = nullptr;
+        std::vector<const Entry*> candidates;
         for (const std::string& key : keys)
             if (const auto found = by_key_.find(key); found != by_key_.end())
-                find_earlier(earliest, found->second, test);
-        return earliest;
+                candidates.insert(candidates.end(), found->second.begin(), found->second.end());
+        return first_conflicting_candidate(candidates, test);
     }
 
 private:
@@ -54,12 +47,10 @@ public:
     }
 
     const Entry* first_like(const Entry& entry) {
-        const Entry* earliest = nullptr;
-        if (!entry.speaks) return earliest;
+        if (!entry.speaks) return nullptr;
         std::vector<const Entry*> candidates;
         for (const std::uint32_t number : texts_.candidates(entry.text)) candidates.push_back(entries_[number]);
-        find_earlier(earliest, candidates, [&](const Entry& other) { return rules_similar(entry, other); });
-        return earliest;
+        return first_conflicting_candidate(candidates, [&](const Entry& other) { return rules_similar(entry, other); });
     }
 
 private:

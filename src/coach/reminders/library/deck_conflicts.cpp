@@ -1,5 +1,4 @@
 #include "coach/reminders/library/deck_conflicts.hpp"
-#include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
@@ -35,14 +34,6 @@ bool rules_same_moment(const DeckRule& current, const DeckRule& other) {
 bool rules_similar(const DeckRule& current, const DeckRule& other) {
     return other.speaks && triggers_compatible(current.triggers, other.triggers) && rules_can_meet(current, other) &&
            is_semantic_duplicate(current.text, other.text);
-}
-
-std::optional<std::size_t> first_conflicting_candidate(ConflictTest test, const DeckRule& current,
-                                                       std::span<const DeckRule> candidates) {
-    const auto found =
-        std::ranges::find_if(candidates, [&](const DeckRule& candidate) { return test(current, candidate); });
-    if (found == candidates.end()) return {};
-    return static_cast<std::size_t>(found - candidates.begin());
 }
 
 }

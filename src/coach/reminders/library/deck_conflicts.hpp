@@ -1,6 +1,5 @@
 #pragma once
-#include <optional>
-#include <span>
+#include <vector>
 #include "coach/reminders/library/library.hpp"
 #include "coach/reminders/packs/similar_texts.hpp"
 #include "coach/reminders/packs/similar_triggers.hpp"
@@ -30,9 +29,13 @@ bool rules_same_moment(const DeckRule& current, const DeckRule& other);
 // It may belong to the same deck.
 bool rules_similar(const DeckRule& current, const DeckRule& other);
 
-// The place of the first that passes
-using ConflictTest = bool (*)(const DeckRule& current, const DeckRule& other);
-std::optional<std::size_t> first_conflicting_candidate(ConflictTest test, const DeckRule& current,
-                                                       std::span<const DeckRule> candidates);
+// Of candidates that lie in one list, the first there that passes; null for none
+template <class Rule, class Test>
+const Rule* first_conflicting_candidate(const std::vector<const Rule*>& candidates, Test test) {
+    const Rule* first = nullptr;
+    for (const Rule* candidate : candidates)
+        if ((!first || candidate < first) && test(*candidate)) first = candidate;
+    return first;
+}
 
 }

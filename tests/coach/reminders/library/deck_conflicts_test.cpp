@@ -10,12 +10,11 @@ struct Side {
     std::string deck, champion, rule;
 };
 
-bool holds(ConflictTest test, const Side& current, const Side& other) {
+bool holds(bool (*test)(const DeckRule&, const DeckRule&), const Side& current, const Side& other) {
     const Deck decks[] = {{.id = current.deck, .champion_key = current.champion},
                           {.id = other.deck, .champion_key = other.champion}};
     const Json rules[] = {parsed(current.rule), parsed(other.rule)};
-    const DeckRule candidates[] = {{decks[1], rules[1]}};
-    return first_conflicting_candidate(test, {decks[0], rules[0]}, candidates) == 0u;
+    return test({decks[0], rules[0]}, {decks[1], rules[1]});
 }
 
 std::string rule_at(double seconds, std::string_view origin = "plaza:a@1") {
