@@ -24,7 +24,7 @@ struct PlayedMatch : testing::Test {
 
 TEST_F(PlayedMatch, WhatComesIsToldInTime) {
     EXPECT_THAT(spoken("comeback", 1, 385, 450),
-                ElementsAre("The enemy jungler is near our top lane, on your side. Play it safe.",
+                ElementsAre("The enemy jungler is near our top lane, on your side.",
                             "The enemy top laner may be returning.", "Void Grubs will spawn in 30 seconds."));
 }
 
