@@ -215,11 +215,23 @@ std::string_view left_undone(std::string_view wanted, Sentence sentence) {
 
 namespace {
 
+std::string lower_text(Sentence sentence) {
+    if (sentence.empty()) return {};
+    return ascii_lower(trim(between(sentence.front().text.data(), sentence.back().text.end())));
+}
+
+// "十分钟以前别烦我"
+bool wants_peace(Sentence sentence) {
+    const std::string said = lower_text(sentence);
+    return std::ranges::any_of(Words{"dont bother me", "don't bother me", "don’t bother me", "leave me alone", "别烦我",
+                                     "不要烦我", "别打扰我", "不要打扰我"},
+                               [&](std::string_view words) { return said.contains(words); });
+}
+
 // "取消小龙提醒", "delete the one about herald", "make it every 5 minutes instead", but "turn off chat before it
 // starts"
 bool changes_another(Sentence sentence) {
-    if (sentence.empty()) return false;
-    const std::string said = ascii_lower(trim(between(sentence.front().text.data(), sentence.back().text.end())));
+    const std::string said = lower_text(sentence);
     const auto has_any = [&](Words parts) {
         return std::ranges::any_of(parts, [&](std::string_view part) { return said.contains(part); });
     };
@@ -247,7 +259,7 @@ bool wants_silence(Sentence sentence) {
     const bool asks = std::ranges::any_of(sentence, [](const Word& word) {
         return word.as("ask") || one_of(word.text, {"报", "只报", "直接报"});
     });
-    if (says_any(sentence, {"hush"}) && !asks) return true;
+    if ((says_any(sentence, {"hush"}) || wants_peace(sentence)) && !asks) return true;
     // "别在我六级的时候提醒我"
     const bool is_around = sentence.size() > 2 && one_of(sentence[0].text, {"别", "不要"}) &&
                            sentence[1].text == "在" && sentence.back().as("ask");

@@ -31,6 +31,8 @@ TEST(QuestionReader, FindsTheFamilyAndWhatItIsAbout) {
         {"should i go help at dragon", "participation_brief dragon"},
         {"他们打起来了我要不要去", "participation_brief fight"},
         {"what should i buy next", "none"},
+        {"who stole baron", "none"},
+        {"要不要换线", "none"},
         {"how old are you", "none"},
         {"nice one garen", "none"},
     };
