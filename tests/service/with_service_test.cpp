@@ -72,8 +72,9 @@ TEST_F(WithService, ComesBackToItsPlaceWhenItDies) {
     const std::string token(parse_json(std::string_view(said).substr(4)).value()["token"].as_text().value());
     const auto port = static_cast<std::uint16_t>(Url::parse(base)->effective_port());
     for (int time = 0; time < 2; ++time) {
-        for (const ProcessEntry& process : list_processes())
-            if (process.name == "tarnivel_service") ProcessHandle::open(process.pid).value().end().value();
+        for (const ProcessEntry& process : list_processes())  // the player may have one of his own
+            if (process_image_path(process.pid) == folder.path() / "tarnivel_service")
+                ProcessHandle::open(process.pid).value().end().value();
         EXPECT_FALSE(LoopbackServer::start({.port = port})) << "nobody else gets it meanwhile";
         EXPECT_TRUE(test::eventually([&] {
             return answer({.url = base + "/api/users/me", .headers = {{"Authorization", "Bearer " + token}}})
