@@ -38,6 +38,11 @@ Filling area(const TextFacts& facts, std::string_view) {
     return written(place_phrase("areas", text_of(facts.param("area")), facts.is_english));
 }
 
+Filling place(const TextFacts& facts, std::string_view name) {
+    const auto known = place_phrase("places", text_of(facts.param("place")), facts.is_english);
+    return known ? written(*known) : area(facts, name);
+}
+
 Filling wave(const TextFacts& facts, std::string_view name) {
     const Json& captured = facts.param(name);
     const auto number = (captured.is_number() ? captured : facts.metric(name)).as_f64();
@@ -166,6 +171,7 @@ constexpr Placeholder events[] = {{"killer", champion},
                                   {"dragon", dragon},
                                   {"game_time", game_time},
                                   {"area", area},
+                                  {"place", place},
                                   {"wave", wave},
                                   {"turrets_lost", turrets_lost},
                                   {"turret_lane", turret_lane},
@@ -191,12 +197,6 @@ constexpr Placeholder events[] = {{"killer", champion},
 }
 
 Filling fill_events(std::string text, const TextFacts& facts) {
-    if (text.contains("{place}")) {
-        auto filled = fill_place(text, text_of(facts.param("place")), facts.is_english);
-        if (!filled) filled = fill_place(std::move(text), text_of(facts.param("area")), facts.is_english);
-        if (!filled) return {};
-        text = *std::move(filled);
-    }
     return fill_placeholders(std::move(text), events, facts);
 }
 

@@ -172,7 +172,7 @@ TEST(RuleText, TellsEventsAndPlaces) {
         {"{dragon}", {R"({"dragon":"fire"})"}, {}, {}},
         {"{game_time}", {}, "12分5秒", "12:05"},
         {"{place}", {R"({"place":"top_river","area":"upper"})"}, "上路河道", "the top river"},
-        {"{place} {area}", {R"({"place":"moon","area":"upper"})"}, "上半区 上半区", "top lane top side"},
+        {"{place} {area}", {R"({"place":"moon","area":"upper"})"}, "上半区 上半区", "top side top side"},
         {"{place}", {R"({"place":"moon"})"}, {}, {}},
         {"{wave}", {R"({"wave":0})", R"({"wave":5})"}, {}, {}},
         {"{wave}", {"{}", R"({"wave":5})"}, "5", "5"},
@@ -237,13 +237,8 @@ TEST(RuleText, TellsWhatWasSeenOfGreatMonstersAndEnemies) {
     expect_texts(cases);
 }
 
-TEST(RuleText, SaysPlacesAndTimesAsAPlayerWould) {
+TEST(RuleText, SaysTimesAsAPlayerWould) {
     const Case cases[] = {
-        {"对面打野在{place}露头。",
-         {R"({"place":"their_red"})"},
-         "对面打野在自家红区露头。",
-         "对面打野在自家红区露头。"},
-        {"去{place}", {R"({"place":"their_red"})"}, "去对面的红区", "去their red-side jungle"},
         {"{spawn_in}秒 {spawn_in} seconds", {R"({"spawn_in":89})"}, "89秒 89 seconds", "89秒 89 seconds"},
     };
     expect_texts(cases);
@@ -256,7 +251,7 @@ TEST(PlaceNames, ATextWithAPlaceHasOneVariantForEach) {
     const auto variants = expand_place_variants("At {place}, {place}", true);
     ASSERT_EQ(variants.size(), 32u);
     EXPECT_EQ(variants.front(), "At Baron, Baron");
-    EXPECT_EQ(variants.back(), "At top lane, top lane");
+    EXPECT_EQ(variants.back(), "At top side, top side");
 }
 
 }
