@@ -44,12 +44,12 @@ public:
         return plan;
     }
 
-    // "And Baron?", "那盲僧呢": it names something and asks nothing itself.
-    bool names_alone() const {
-        const Words names{"objective", "any_objective", "lane", "foe"},
-            little{"small_word", "stop", "polite", "particle", "how_about", "tail"};
-        return says(names) && std::ranges::all_of(words_, [&](const Word& word) {
-                   return means_any(word, names) || means_any(word, little);
+    // "And Baron?", "那盲僧呢": it names one of these and asks nothing itself.
+    bool names_alone(Words groups) const {
+        const Words joins{"and", "then", "or", "also", "the", "with", "now", "那", "那么", "还有", "和", "跟"};
+        return says(groups) && std::ranges::all_of(words_, [&](const Word& word) {
+                   return means_any(word, groups) || means_any(word, {"stop", "polite", "particle", "how_about"}) ||
+                          one_of(ascii_lower(word.text), joins);
                });
     }
 
@@ -60,6 +60,11 @@ private:
     // Who asks for something that nobody here can know would rather hear that than an answer to something else, so a
     // fair chance of it is enough.
     std::string_view family() const {
+        // "辛德拉到六别让我换血" asks for a reminder, and "you can trade" would be the opposite.
+        const std::string said = ascii_lower(text_);
+        if (std::ranges::any_of(Words{"dont let me", "don't let me", "don’t let me", "别让我"},
+                                [&](std::string_view wish) { return said.contains(wish); }))
+            return not_question;
         constexpr double likely = 0.45, may_be_none = 0.4;
         const auto families = learned().values("family");
         const std::vector<double> chances = learned().chances("family", traits_);
@@ -168,17 +173,19 @@ private:
     std::vector<std::uint32_t> traits_;
 };
 
-// With a name, these ask a question of the family.
+// With a name of these groups, these ask a question of the family.
 struct Beginning {
-    std::string_view family, english, chinese;
+    std::string_view family, english, chinese, about, or_about;
 };
-constexpr Beginning beginnings[] = {{"objective_timer", "when is", "什么时候刷新"},
-                                    {objective_fight, "can we take", "能打吗"},
-                                    {push_wave, "should i push", "推线吗"},
-                                    {"participation_brief", "should i join", "要去支援吗"},
-                                    {"fight_assessment", "can i beat", "打得过吗"},
-                                    {"combat_budget", "how much damage to", "一套多少伤害"},
-                                    {"gank_risk", "where is", "在哪"}};
+constexpr Beginning beginnings[] = {
+    {"objective_timer", "when is", "什么时候刷新", "objective", "any_objective"},
+    {objective_fight, "can we take", "能打吗", "objective", "any_objective"},
+    {push_wave, "should i push", "推线吗", "lane", "lane"},
+    {"participation_brief", "should i join", "要去支援吗", "objective", "lane"},
+    {"fight_assessment", "can i beat", "打得过吗", "foe", "foe"},
+    {"combat_budget", "how much damage to", "一套多少伤害", "foe", "foe"},
+    {"gank_risk", "where is", "在哪", "foe", "foe"},
+};
 
 }
 
@@ -186,7 +193,8 @@ Json read_question(std::string_view said, const Json& match, const Json& previou
     const std::string text = without_choices(in_simplified_characters(said));
     const Question question(text, match);
     const auto* beginning = std::ranges::find(beginnings, text_of(previous["family"]), &Beginning::family);
-    if (beginning == std::end(beginnings) || !question.names_alone()) return question.plan();
+    if (beginning == std::end(beginnings) || !question.names_alone({beginning->about, beginning->or_about}))
+        return question.plan();
     return Question(is_ascii(text) ? fmt::format("{} {}", beginning->english, text)
                                    : fmt::format("{}{}", text, beginning->chinese),
                     match)

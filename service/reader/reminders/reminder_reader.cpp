@@ -54,7 +54,10 @@ bool may_be_reminder(std::string_view said, std::span<const Word> words) {
                                         one_of(ascii_lower(word.text), {"ok", "okay", "right", "yeah", "got it",
                                                                         "alright", "好", "行", "吗", "懂"});
                              });
-    const bool asks = !is_heard && !is_courtesy && (trim(said).ends_with('?') || trim(said).ends_with("？"));
+    // "谁拿了小龙"
+    const bool asks_who = !words.empty() && one_of(ascii_lower(words.front().text), {"谁", "who", "whos"});
+    const bool asks =
+        !is_heard && !is_courtesy && (asks_who || trim(said).ends_with('?') || trim(said).ends_with("？"));
     const auto says_something = [](const Word& word) {
         return !means_any(word, {"ask", "told", "joint", "stop", "polite", "please", "then", "self", "particle", "no"});
     };

@@ -33,6 +33,7 @@ TEST(QuestionReader, FindsTheFamilyAndWhatItIsAbout) {
         {"what should i buy next", "none"},
         {"who stole baron", "none"},
         {"要不要换线", "none"},
+        {"阿狸到六别让我上去换血", "none"},
         {"how old are you", "none"},
         {"nice one garen", "none"},
     };
@@ -71,6 +72,7 @@ TEST(QuestionReader, GoesOnFromTheQuestionBefore) {
     EXPECT_EQ(after(R"({"family": "objective_timer", "objective": "dragon"})", "and baron?"), "objective_timer baron");
     EXPECT_EQ(after(R"({"family": "fight_assessment", "targetRef": "p7"})", "那盲僧呢"), "fight_assessment p6");
     EXPECT_EQ(after(R"({"family": "fight_assessment", "targetRef": "p7"})", "when is baron?"), "objective_timer baron");
+    EXPECT_EQ(after(R"({"family": "fight_assessment", "targetRef": "p7"})", "nash when"), "objective_timer baron");
 }
 
 }

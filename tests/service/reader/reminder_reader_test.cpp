@@ -405,6 +405,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"i'm alone and past the river, tell me to go back", "我在对面半区, 我身边我方至多1人: Go back"},
         {"打团的时候别说话", "none"},
         {"十分钟以前别烦我", "none"},
+        {"谁拿了小龙", "none"},
         {"remind me to ward at level 6, i mean 9", "我到9级: Ward"},
         {"when we have the baron buff tell me to stand with minions", "我方拿下大龙: Stand with minions"},
         {"取消小龙提醒", "none"},
