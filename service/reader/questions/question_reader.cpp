@@ -119,7 +119,9 @@ private:
 
     std::string_view destination() const {
         const std::string_view place = guess("destination");
-        const Json* friend_named = place == "his" ? first_called("ally") : nullptr;
+        // "Garen wants me there": nobody has named a place.
+        const bool is_his = place != "fight" && (place == "his" || !says({"lane", "short_lane", "objective"}));
+        const Json* friend_named = is_his ? first_called("ally") : nullptr;
         if (friend_named) return text_of((*friend_named)["id"]);
         return one_of(place, {"fight", "his"}) ? monster().value_or("fight") : place;
     }

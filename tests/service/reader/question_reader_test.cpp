@@ -34,6 +34,7 @@ TEST(QuestionReader, FindsTheFamilyAndWhatItIsAbout) {
         {"who stole baron", "none"},
         {"要不要换线", "none"},
         {"阿狸到六别让我上去换血", "none"},
+        {"盖伦叫我去，去不去", "participation_brief p0"},
         {"how old are you", "none"},
         {"nice one garen", "none"},
     };
