@@ -95,6 +95,37 @@ TEST_F(OverlayPage, LeavesTheLeftEdgeToTheScoreboard) {
     EXPECT_EQ(seen, "there again") << seen.to_text();
 }
 
+TEST_F(OverlayPage, FindsAFreePlaceBesideAPanelThatWasPutThereAndRests) {
+    commands["put"] = [this](Invocation invocation) {
+        const Json visuals = Json::object({{"status-light", invocation.take_arguments()}});
+        answer("settings_get_visuals", Json::object({{"volume", 50}, {"overlaySurfaceVisuals", visuals}}));
+        application->emit("tarn:update-visuals", Json::array({Json()})).value();
+        invocation.window().set_zoom(1.5).value();  // so that places aren't whole numbers
+        invocation.resolve({});
+    };
+    const Json seen =
+        look({.label = "overlay-main", .page = "index.html?overlay=true&type=console", .size = {1280, 720}},
+             std::string(telling) + R"(
+        const rect = (surface) => find(`[data-surface=${surface}]`)?.getBoundingClientRect();
+        await tell("tarn:overlay-runtime-snapshot", [{ presentation: "live_minimal" }], () => find(".left-edge"));
+        await tell("tarn:reminder-light-update",
+            [{ sourceKey: "ward", color: "go", label: "Ward now", expiresAtMs: Date.now() + 600000 }],
+            () => rect("status-light"));
+        await tell("tarn:coach-reminder-timers-update",
+            { timers: [{ id: "a", label: "Dragon", expiresAtMs: Date.now() + 600000 }] }, () => rect("coach-timers"));
+        await tarnivel.invoke("put", {});
+        await until(() => innerWidth < 1000 && rect("coach-timers").right < innerWidth);
+        const { left, top } = rect("coach-timers");
+        for (let step = 0; step < 40; step++) {
+            const y = top - 12 + step / 3;
+            await tarnivel.invoke("put", { x: left, y, scale: 1 + step / 90 });
+            await until(() => Math.abs(rect("status-light").top - y) < 0.1 &&
+                              rect("coach-timers").top >= rect("status-light").bottom);
+        }
+        finish("rests");)");
+    EXPECT_EQ(seen, "rests") << seen.to_text();
+}
+
 TEST_F(OverlayPage, HandsOverHowAReminderLooksAndSounds) {
     const Json done =
         look({.label = "overlay-main", .page = "index.html?overlay=true&type=console", .size = {1280, 720}},

@@ -89,6 +89,7 @@ const reportChange = (now: Panels) => {
 /** What goes is told before the page is painted without it; what comes, once it has been painted. */
 const follow = () => {
     keepClear(panels());
+    changes.takeRecords(); // where it has put them is no news, or it would follow itself without end
     const now = panelsNow();
     if (isVisible(now)) return;
     // A panel that the player moves must never be missing, or he loses hold of it.
@@ -98,10 +99,12 @@ const follow = () => {
     requestAnimationFrame(() => requestAnimationFrame(arePainted));
 };
 
+const changes = new MutationObserver(follow);
+
 /** From now on: with every change of the layout, and often enough that the program trusts the last report. */
 export const keepReporting = () => {
     new ResizeObserver(follow).observe(document.body);
-    new MutationObserver(follow).observe(document.body, {
+    changes.observe(document.body, {
         childList: true,
         subtree: true,
         characterData: true,
