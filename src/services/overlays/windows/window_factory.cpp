@@ -89,7 +89,6 @@ Result<WebWindow> WindowFactory::create_overlay_window(std::string_view label, s
 
 Result<> WindowFactory::show_overlay_window(const WebWindow& window, bool click_through) {
     if (program_.is_launcher_active()) return fail(std::string(still_starting));
-    cut_to_panels(window);
     const bool ignore = click_through || is_ingame_only_overlay(window.label());
     if (window.is_visible().value_or(false)) {
         TRY(apply_overlay_mouse_policy_with_retry(window, ignore, "already_visible"));
@@ -163,6 +162,7 @@ bool WindowFactory::lies_on_the_game(const WebWindow& window) const {
 }
 
 Result<> WindowFactory::apply_overlay_mouse_policy(const WebWindow& window, bool requested_ignore) {
+    cut_to_panels(window);  // a match may have begun since it was shown
     const std::string& label = window.label();
     // Held across the request, which never waits, so that the last decision is also the last one carried out.
     auto known = mouse_ignored_.lock();

@@ -141,6 +141,17 @@ TEST_F(Factory, ForgetsThePanelsOfAPageThatHasGone) {
     EXPECT_EQ(areas(), std::vector<Bounds>());
 }
 
+TEST_F(Factory, CoversNothingOnceTheMatchBeginsThoughTheGameIsBehindOthers) {
+    set_phase("ChampSelect");
+    const WebWindow main = create("overlay-main");
+    const auto areas = [&] { return main.state()->facts.lock()->visible_areas; };
+    EXPECT_TRUE(factory.show_overlay_window(main, false));
+    EXPECT_EQ(areas(), std::nullopt);
+    set_phase("InProgress");
+    EXPECT_TRUE(factory.apply_overlay_mouse_policy(main, true));  // as for every overlay that stays
+    EXPECT_EQ(areas(), std::vector<Bounds>());
+}
+
 TEST_F(Factory, NothingIsSeenOfAPanelUntilItsPageHasDrawnIt) {
     for (const char* label :
          {"overlay-economy", "overlay-lane", "overlay-postgame", "overlay-mayhem", "overlay-mayhem-draft"})
