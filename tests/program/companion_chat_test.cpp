@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include "platform/system/windows.hpp"
+#include "support/backend/scripted_backend.hpp"
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
@@ -86,6 +87,27 @@ TEST_F(CompanionChat, HeWritesAboveTheGameAndThenPlaysOn) {
     tap('b');
     display.release_key(alt);
     EXPECT_TRUE(eventually([] { return place_of("Tarnivel Chat").has_value(); }));
+}
+
+TEST_F(CompanionChat, HisNextEnterSavesTheReminderThatHeHasWritten) {
+    ScriptedBackend backend;
+    backend.answer("POST /api/coach/reminder-parse", parsed(R"({"schemaVersion": "coach_reminder_parse_v2",
+        "kind": "composed", "spec": {"conditions": ["我到六级"], "operator": "and", "text": "Ward",
+        "cooldown": 45, "sessionOnly": false}})"));
+    StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
+    program.wait_for_main_window();
+    program.invoke("main", "companion_open_native_window");
+    const ScriptedGameWindow window({0, 0, 1920, 1080});
+    begin_match();
+    play(story_at(300));
+    program.invoke("overlay-main", "coach_voice_control", parsed(R"({"payload": {"op": "open_input"}})"));
+    program.wait_until("companion-input", "document.hasFocus() && document.activeElement.matches('textarea')");
+    type("remind me to ward at six");
+    tap(enter);
+    program.wait_until("companion-input", "document.querySelector('.decision') !== null");
+    tap(enter);
+    program.wait_until("companion-input", "document.body.innerText.includes('Reminder saved.')");
+    EXPECT_TRUE(eventually([&] { return has_keyboard(window); }));
 }
 
 TEST_F(CompanionChat, ItsReplyStandsBesideItUntilItIsRead) {

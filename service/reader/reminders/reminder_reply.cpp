@@ -58,6 +58,7 @@ public:
         spec.set("conditions", texts(phrases_));
         if (phrases_.size() > 1 && draft["operator"].is_null()) spec.set("operator", "and");
         spec.set("text", shortened(words_to_hear(text_of(draft["text"]))));
+        if (is_for_match_) spec.set("sessionOnly", true);  // that moment means nothing in the next match
         if (!missing.is_null()) return with_open_numbers(std::move(spec), std::move(missing));
         if (is_playing_ && is_doubtful_) return with_draft("clarify", std::move(spec));
         if (notes_.empty() || !may_have_notes_) return with_draft("composed", std::move(spec));
@@ -130,6 +131,7 @@ private:
     std::string from_now(std::string_view later) {
         const auto time = match_["gameTimeSec"].as_f64();
         is_doubtful_ |= !time;
+        is_for_match_ |= time.has_value();
         return fmt::format("开局{:.0f}秒", parse_f64(later.substr(0, later.find("秒"))).value_or(0) + time.value_or(0));
     }
 
@@ -173,7 +175,7 @@ private:
     const Json& reading_;
     const std::string_view language_;
     std::vector<std::string> phrases_, beside_, events_, notes_;
-    bool is_doubtful_ = false;
+    bool is_doubtful_ = false, is_for_match_ = false;
 };
 
 }

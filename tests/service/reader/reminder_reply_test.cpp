@@ -54,6 +54,9 @@ TEST(ReminderReply, KnowsInAMatchWhoIsMeantAndWhatTimeItIs) {
         {"提醒我插眼", "每隔180秒: 插眼"},
     };
     for (const auto& [said, made] : cases) EXPECT_EQ(made_of(reply(said, "in_game", match)), made) << said;
+    // In the next match, that time would mean nothing.
+    EXPECT_EQ(spec_of(reply("五分钟后提醒我看大龙", "settings", match))["sessionOnly"], Json(true));
+    EXPECT_EQ(spec_of(reply("十分钟提醒我看大龙", "settings", match))["sessionOnly"], Json(false));
 }
 
 TEST(ReminderReply, TellsWhatHeHears) {

@@ -3,7 +3,7 @@ import { useWhen } from "../areas/reminders/when";
 import { call, type Failure } from "../shared/call";
 import { steadyNow, withSteadyEnd } from "../shared/clock";
 import { useEnd, useEvent } from "../shared/hooks";
-import { deliver, type Line } from "../shared/lines";
+import { asksForReminder, deliver, type Line } from "../shared/lines";
 import { isBeingRead } from "../shared/reminder_replies";
 import { voiceControl } from "../shared/speaker";
 import { useTexts } from "../shared/texts";
@@ -39,11 +39,19 @@ const takeKeyboard = ({ generation, attempt }: FocusRequest) => {
     return call("companion_input_focus_report", { generation, attempt, focused });
 };
 
-/** The window with the text box fades while the player turns to something else, before the program hides it. */
-const useFading = () => {
+/**
+ * The window with the text box fades while the player turns to something else, before the program hides it. In a match
+ * it stays as long as he owes an answer.
+ */
+const useFading = (isAsked: boolean) => {
     const [fades, setFades] = useState(false);
     const asked = useRef<FocusRequest>();
-    useEvent("tarn:companion-input-blur-hide-request", () => setFades(true));
+    const owesAnswer = useRef(isAsked);
+    owesAnswer.current = isAsked;
+    useEvent("tarn:companion-input-blur-hide-request", () => {
+        if (owesAnswer.current) void playOn().catch(reportError);
+        else setFades(true);
+    });
     useEvent<FocusRequest>("tarn:companion-input-focus-request", (request) => {
         setFades(false);
         asked.current = request;
@@ -81,7 +89,7 @@ export const Chat = () => {
     const [{ hearing, trouble }, setHeard] = useState<Heard>({ hearing: null });
     const [key, setKey] = useState("");
     useEvent<string>("tarn:companion-talk-key", setKey);
-    const fades = useFading();
+    const fades = useFading(open !== null);
     useFit(fit);
     const when = useWhen();
 
@@ -117,12 +125,15 @@ export const Chat = () => {
         await act().catch((failure: Failure) => setSaid((now) => ({ own: now?.own, ...troubleIn(t, failure.code) })));
         setBusy(false);
     };
+    const reminderThatWaits = async () => {
+        const state = await voiceControl<CommandResult | null>("command_state", {});
+        return state && shownOf({ ...state, result: null }, when).open;
+    };
     /** The answer to a question is told elsewhere, and the reminder still waits for his. */
     const askAside = async (line: Line) => {
         if (!(await ask(line))) return false;
         setSaid({ own: line.text });
-        const state = await voiceControl<CommandResult | null>("command_state", {});
-        const waiting = state && shownOf({ ...state, result: null }, when).open;
+        const waiting = await reminderThatWaits();
         setOpen(waiting && withSteadyEnd(waiting));
         return true;
     };
@@ -134,12 +145,15 @@ export const Chat = () => {
         setOpen(null);
         setHeard({ hearing: null });
         setSaid({ own: text });
-        void playOn().catch(reportError);
+        const isReminder = asksForReminder.test(text); // his next Enter saves it, so he keeps the keyboard until then
+        if (!isReminder) void playOn().catch(reportError);
         void attempt(async () => {
             const isTaken = await deliver({ control: voiceControl, question: askAside }, { text, by: "text", endedAt: steadyNow() });
             if (isTaken || (await isPlaying())) return;
             setSaid({ own: text, text: t.noMatch }); // it may well be what he says during a match
-        });
+        })
+            .then(async () => void (isReminder && !(await reminderThatWaits()) && (await playOn())))
+            .catch(reportError);
     };
     const answer: Answer = (op, keys) => {
         setOpen(null);

@@ -7,7 +7,7 @@ export interface Line extends Said {
     inputRequestId?: number;
 }
 
-const asksForReminder =
+export const asksForReminder =
     /提醒|告诉我|通知我|[叫喊]我|[跟和]我说|[说喊叫吱]一声|remind|(warn|tell|ping|alert|notify) me|let me know|heads.up/i;
 
 export interface LinePorts {
