@@ -103,7 +103,7 @@ double speed_at(double time) {
     if (std::ranges::any_of(questions,
                             [&](const Question& asked) { return time >= asked.time && time < asked.time + 16; }))
         return 1;
-    constexpr double moments[] = {168, 224, 268, 334, 388, 445, 500, 558, 580, 641, 682, 718, 802};
+    constexpr double moments[] = {168, 224, 268, 334, 388, 445, 500, 558, 580, 641, 682, 718, 802, 836};
     return std::ranges::any_of(moments, [&](double at) { return time >= at - 9 && time < at + 8; }) ? 1 : 5;
 }
 

@@ -29,7 +29,12 @@ const letClicksPast = async () => {
 
 /** Tells the program where something is drawn, so that the rest of the window can be left out. */
 export const useRegions = (...drawn: unknown[]) => {
-    useLayoutEffect(() => void reportRegions().catch(reportError), drawn);
+    const report = () => void reportRegions().catch(reportError);
+    useLayoutEffect(report, drawn);
+    useLayoutEffect(() => {
+        addEventListener("resize", report); // it also grows with the interface
+        return () => removeEventListener("resize", report);
+    }, []);
     useLayoutEffect(() => {
         const appear = () => {
             if (!document.hidden) void reportRegions().then(letClicksPast).catch(reportError);

@@ -69,10 +69,11 @@ const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined
         const place = placeInMinute(films, second);
         return place && { film: place.film, at: { second: place.second, play } };
     };
+    const begin = at ?? beginOf(films[0]);
     const [place, setPlace] = useState<{ film: Film | undefined; at?: { second: number; play: boolean } }>(
-        () => (at === undefined ? { film: films[0] } : (placeOf(at) ?? { film: filmWithoutClock(films) })),
+        () => (begin === undefined ? { film: films[0] } : (placeOf(begin) ?? { film: filmWithoutClock(films) })),
     );
-    const [shown, show] = useState(Math.floor((at ?? beginOf(films[0]) ?? (minutes[0]?.start_ms ?? 0) / 1000) / 60));
+    const [shown, show] = useState(Math.floor((begin ?? (minutes[0]?.start_ms ?? 0) / 1000) / 60));
     const choose = (minute: number) => {
         show(minute);
         setPlace(placeOf(minute * 60, true) ?? { film: filmWithoutClock(films) });
