@@ -377,7 +377,10 @@ void PageView::start_again() {
         static_cast<PageView*>(self)->load_again();
         return G_SOURCE_REMOVE;
     };
-    if (!restart_) restart_ = g_timeout_add_seconds(rest_sec, load_later, this);
+    // The engine keeps helpers of each process that never began, so the pauses grow, up to some ten minutes.
+    constexpr int most_doublings = 6;
+    const int pause_sec = rest_sec << std::clamp(failures_ - most_failures, 0, most_doublings);
+    if (!restart_) restart_ = g_timeout_add_seconds(pause_sec, load_later, this);
 }
 
 void PageView::load_again() {
