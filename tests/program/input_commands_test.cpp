@@ -47,9 +47,7 @@ TEST_F(InputCommands, AnEnemysFlashIsCounted) {
     const auto card = [&] {
         play(story_at(301));
         int cards = 0;
-        listener.send("REQ_LCU_PROFILE", {});
-        for (Json message = listener.next(); message["type"].as_text() != "LCU_PROFILE_UPDATE";
-             message = listener.next())
+        for (const Json& message : listener.until_now())
             cards += message["data"]["coachNoticeDecision"]["ruleId"].as_text() == "r1" ? 1 : 0;
         return cards;
     };

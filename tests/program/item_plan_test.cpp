@@ -64,8 +64,9 @@ TEST_F(CoachedMatch, TellsWhenTheGoldReachesTheNextItem) {
     gold = 1300;
     program.wait_until("overlay-build", "document.body.innerText.includes('Enough gold')");
     EXPECT_TRUE(shows_overlay(true));
-    Json card = listener.next("LIVE_GUIDANCE_UPDATE");
-    while (!text_of(card["speech"]["text"]).contains("Black Cleaver")) card = listener.next("LIVE_GUIDANCE_UPDATE");
+    const Json card = listener.next("LIVE_GUIDANCE_UPDATE", [](const Json& told) {
+        return text_of(told["speech"]["text"]).contains("Black Cleaver");
+    });
     EXPECT_EQ(card["speech"]["text"], Json("Gold covers Black Cleaver. Consider it on your next shop."));
     EXPECT_TRUE(shows_overlay(false));
     for (const bool pinned : {true, false}) {

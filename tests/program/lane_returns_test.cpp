@@ -42,13 +42,11 @@ struct LaneReturns : testing::Test {
         ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 2));
     }
 
-    // The cards about returns until now: what is asked for comes behind them.
+    static bool tells_return(const Json& card) { return card["laneReturnDecision"].is_object(); }
     static std::vector<Json> cards(SocketListener& listener) {
         std::vector<Json> found;
-        listener.send("REQ_LCU_PROFILE", {});
-        for (Json message = listener.next(); message["type"].as_text() != "LCU_PROFILE_UPDATE";
-             message = listener.next())
-            if (message["data"]["laneReturnDecision"].is_object()) found.push_back(message["data"]);
+        for (const Json& message : listener.until_now())
+            if (tells_return(message["data"])) found.push_back(message["data"]);
         return found;
     }
 
@@ -77,8 +75,7 @@ TEST_F(LaneReturns, AreSpokenOnceAndCountedDown) {
     play(518, 500);
     EXPECT_THAT(cards(listener), testing::IsEmpty());
     play(524, 500);
-    Json card;
-    while (!card["laneReturnDecision"].is_object()) card = listener.next("LIVE_GUIDANCE_UPDATE");
+    const Json card = listener.next("LIVE_GUIDANCE_UPDATE", tells_return);
     EXPECT_EQ(card["laneReturnDecision"]["arrivalAtGameTime"], Json(537.0));
     EXPECT_EQ(card["speech"]["text"], Json("The enemy mid laner may be returning."));
     play(527, 500);

@@ -28,8 +28,7 @@ struct BesideTheClient : testing::Test {
         return types;
     }
     static Json next(SocketListener& listener, std::string_view type, std::string_view key, const Json& value) {
-        for (;;)
-            if (Json found = listener.next(type); found[key] == value) return found;
+        return listener.next(type, [&](const Json& found) { return found[key] == value; });
     }
 };
 

@@ -33,12 +33,9 @@ struct LostMatch : CoachedMatch {
         return finished;
     }
     static Json next_card(SocketListener& listener) {
-        while (true) {
-            const Json message = listener.next();
-            const Json& notice = message["data"]["coachNoticeDecision"];
-            if (message["type"].as_text() == "LIVE_GUIDANCE_UPDATE" && notice["ruleId"].as_text() == "r1")
-                return notice;
-        }
+        return listener.next("LIVE_GUIDANCE_UPDATE", [](const Json& card) {
+            return card["coachNoticeDecision"]["ruleId"].as_text() == "r1";
+        })["coachNoticeDecision"];
     }
 };
 

@@ -34,8 +34,7 @@ struct ToldInAMatch : CoachedMatch {
 
     // The first text that tells of a decision of this kind
     static Json next(SocketListener& listener, const char* decision) {
-        for (;;)
-            if (Json card = listener.next("LIVE_GUIDANCE_UPDATE"); card[decision].is_object()) return card;
+        return listener.next("LIVE_GUIDANCE_UPDATE", [&](const Json& card) { return card[decision].is_object(); });
     }
 
     Json items = Json::array(), events = Json::array();

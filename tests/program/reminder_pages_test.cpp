@@ -37,18 +37,14 @@ struct ReminderPages : CoachedMatch {
         play(story_at(370));
         play(story_at(376));
     }
+    static bool is_reminder(const Json& card) { return text_of(card["displayMode"]) == "coach_notice"; }
     static std::string next_reminder(SocketListener& listener) {
-        for (;;)
-            if (const Json card = listener.next("LIVE_GUIDANCE_UPDATE"); text_of(card["displayMode"]) == "coach_notice")
-                return std::string(text_of(card["primaryTip"]));
+        const Json card = listener.next("LIVE_GUIDANCE_UPDATE", is_reminder);
+        return std::string(text_of(card["primaryTip"]));
     }
     static bool was_reminded(SocketListener& listener) {
-        listener.send("REQ_LCU_PROFILE", {});  // its answer comes behind what was told until now
-        for (;;) {
-            const Json message = listener.next();
-            if (text_of(message["type"]) == "LCU_PROFILE_UPDATE") return false;
-            if (text_of(message["data"]["displayMode"]) == "coach_notice") return true;
-        }
+        return std::ranges::any_of(listener.until_now(),
+                                   [](const Json& message) { return is_reminder(message["data"]); });
     }
     void end_match() {
         client.update(lcu::resource::gameflow_phase, "EndOfGame");

@@ -31,6 +31,11 @@ struct RemindersInAMatch : CoachedMatch {
         return CoachedMatch::start(reminder_settings(std::move(rule), settings));
     }
 
+    // What comes while the overlay's page still loads, nobody hears.
+    static void wait_for_overlay(StartedProgram& program) {
+        program.wait_until("overlay-main", "document.documentElement.lang === 'en-US'");  // as soon as it is drawn
+    }
+
     void play(double game_time) {
         Json match = story_at(game_time);
         match.member("events").set("Events", events);
@@ -71,22 +76,13 @@ struct RemindersInAMatch : CoachedMatch {
         }
     }
 
-    static bool is_card(const Json& message) {
-        return message["type"].as_text() == "LIVE_GUIDANCE_UPDATE" &&
-               message["data"]["coachNoticeDecision"]["ruleId"].as_text() == "r1";
-    }
-    static Json next_card(SocketListener& listener) {
-        Json message = listener.next();
-        while (!is_card(message)) message = listener.next();
-        return message["data"];
-    }
-    // The cards of the rule until now: what is asked for comes behind them.
+    static bool is_of_rule(const Json& card) { return card["coachNoticeDecision"]["ruleId"].as_text() == "r1"; }
+    static Json next_card(SocketListener& listener) { return listener.next("LIVE_GUIDANCE_UPDATE", is_of_rule); }
     static std::vector<Json> cards(SocketListener& listener) {
         std::vector<Json> found;
-        listener.send("REQ_LCU_PROFILE", {});
-        for (Json message = listener.next(); message["type"].as_text() != "LCU_PROFILE_UPDATE";
-             message = listener.next())
-            if (is_card(message)) found.push_back(message["data"]);
+        for (const Json& message : listener.until_now())
+            if (message["type"].as_text() == "LIVE_GUIDANCE_UPDATE" && is_of_rule(message["data"]))
+                found.push_back(message["data"]);
         return found;
     }
 };
@@ -146,6 +142,7 @@ TEST_F(RemindersInAMatch, TheOverlaySpeaksThem) {
     program.wait_for("main_ready");
     begin_match();
     play(290);
+    wait_for_overlay(program);
     program.evaluate("overlay-main", R"(
         window.AudioContext = class extends AudioContext { close() { window.rung += 1; return super.close(); } };
         window.rung = 0)");
@@ -161,6 +158,7 @@ TEST_F(RemindersInAMatch, WhatWasSpokenIsKept) {
         program.wait_for("main_ready");
         begin_match();
         play(1300);
+        wait_for_overlay(program);
         // What the coach finds when it judges for the first time is no news, and a busy machine comes to that late.
         const std::size_t known = receipts().size();
         for (int kill = 0; kill < 5 && receipts().size() == known; ++kill) {
@@ -187,7 +185,9 @@ TEST_F(RemindersInAMatch, WithoutAVoiceTheyAreRead) {
     program.wait_for_main_window();
     const ScriptedGameWindow window({0, 0, 1280, 720}, display.name());
     begin_match();
-    play_on(298);
+    play(298);
+    wait_for_overlay(program);
+    play(300);
     program.wait_until("overlay-main", "document.body.innerText.includes('Ward now.')");
     EXPECT_TRUE(Scope().sleep(2s));  // by then it has been refused the voice
     EXPECT_EQ(program.evaluate("overlay-main", "document.body.innerText.includes('Ward now.')"), Json(true));
@@ -203,6 +203,7 @@ TEST_F(RemindersInAMatch, AreReadFromTheBeginningOfTheNextMatchToo) {
         const ScriptedGameWindow window({0, 0, 1280, 720}, display.name());
         begin_match(game_id);
         play(299);
+        wait_for_overlay(program);
         play(300);
         program.wait_until("overlay-main", "document.body.innerText.includes('Ward now.')");
         program.evaluate("overlay-main", "window.isOld = true");

@@ -97,9 +97,9 @@ struct SaidReminders : CoachedMatch {
             .value()["coachReminderLibraryV4"]["decks"][0]["rules"];
     }
     static std::string next_reminder(SocketListener& listener) {
-        for (;;)
-            if (const Json card = listener.next("LIVE_GUIDANCE_UPDATE"); text_of(card["displayMode"]) == "coach_notice")
-                return std::string(text_of(card["primaryTip"]));
+        const Json card = listener.next(
+            "LIVE_GUIDANCE_UPDATE", [](const Json& told) { return text_of(told["displayMode"]) == "coach_notice"; });
+        return std::string(text_of(card["primaryTip"]));
     }
 
     ScriptedBackend backend;

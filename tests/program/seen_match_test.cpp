@@ -19,9 +19,9 @@ struct SeenMatch : CoachedMatch {
         return reminder_settings(changed_at(stored_rule(), "/conditions", Json::array({std::move(waited_for)})));
     }
     // The next reminder that is told
-    static Json next_notice(SocketListener& listener) {
-        for (;;)
-            if (Json told = listener.next("LIVE_GUIDANCE_UPDATE")["coachNoticeDecision"]; told.is_object()) return told;
+    static Json next_reminder(SocketListener& listener) {
+        return listener.next("LIVE_GUIDANCE_UPDATE",
+                             [](const Json& card) { return card["coachNoticeDecision"].is_object(); });
     }
 
     // Whether one is told in the next seconds, by the sidecar's clock
@@ -108,7 +108,7 @@ TEST_F(SeenMatch, AJunglerIsToldToKeepAwayFromTheDragon) {
     play_on(285, jungle_at);
     begin_match(7001, "JUNGLE");
 
-    const Json notice = next_notice(listener);
+    const Json notice = next_reminder(listener)["coachNoticeDecision"];
     EXPECT_GE(notice["observedAtGameTime"].as_f64(), 300) << "there was no dragon yet";
     const Json& call = notice["jungleCall"];
     EXPECT_EQ(call["objective"], Json("dragon"));
@@ -160,9 +160,7 @@ TEST_F(SeenMatch, NamesAboveHeadsSayWhoIsLow) {
     SocketListener listener;
     play_on(300, named_at);
     begin_match();
-    Json card;
-    while (!std::as_const(card)["coachNoticeDecision"].is_object()) card = listener.next("LIVE_GUIDANCE_UPDATE");
-    EXPECT_EQ(card["primaryTip"], Json("Top 20, jungle 80"));
+    EXPECT_EQ(next_reminder(listener)["primaryTip"], Json("Top 20, jungle 80"));
 }
 
 }

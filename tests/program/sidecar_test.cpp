@@ -17,11 +17,6 @@ namespace fs = std::filesystem;
 using testing::SizeIs;
 
 struct SidecarBesideAMatch : CoachedMatch {
-    // The next health of this kind that local clients hear of
-    static Json health_that(SocketListener& listener, const std::function<bool(const Json&)>& fits) {
-        for (;;)
-            if (Json health = listener.next("OSTREL_HEALTH"); fits(health)) return health;
-    }
     static bool runs() {
         return std::ranges::any_of(list_processes(),
                                    [](const ProcessEntry& process) { return process.name == "scripted_sidecar"; });
@@ -46,7 +41,8 @@ TEST_F(SidecarBesideAMatch, ComesWithTheMatchAndGoesAfterIt) {
     game.show(story_at(300));
     begin_match();
     ASSERT_TRUE(sidecar.wait_for("started --host 127.0.0.1 --port 8789 --fps 4 "));
-    const Json health = health_that(listener, [](const Json& told) { return told["status"].as_text() == "running"; });
+    const Json health =
+        listener.next("OSTREL_HEALTH", [](const Json& told) { return told["status"].as_text() == "running"; });
     EXPECT_EQ(health["port"], Json(8789));
     EXPECT_FALSE(stranger.seen().empty());
     EXPECT_THAT(of_another_user.seen(), SizeIs(1)) << "it was asked something";
@@ -84,11 +80,11 @@ TEST_F(SidecarBesideAMatch, SeesTheMatchThatIsPlayed) {
     begin_match();
     ASSERT_TRUE(sidecar.wait_for(R"(POST /match-context {"active":true)"));
     const auto sees = [](const Json& told) { return told["visual_ready"].as_bool() == true; };
-    health_that(listener, sees);
+    listener.next("OSTREL_HEALTH", sees);
 
     client.update("/lol-gameflow/v1/gameflow-phase", "EndOfGame");
     ASSERT_TRUE(sidecar.wait_for(R"(POST /match-context {"active":false)"));
-    health_that(listener, std::not_fn(sees));
+    listener.next("OSTREL_HEALTH", std::not_fn(sees));
 }
 
 TEST_F(SidecarBesideAMatch, IsStartedAnewAFewTimesWhenItFails) {
@@ -98,8 +94,8 @@ TEST_F(SidecarBesideAMatch, IsStartedAnewAFewTimesWhenItFails) {
     program.wait_for("main_ready");
     SocketListener listener;
     begin_match();
-    health_that(listener,
-                [](const Json& told) { return told["last_error"].as_text() == "poll_errors:max_restarts_reached"; });
+    listener.next("OSTREL_HEALTH",
+                  [](const Json& told) { return told["last_error"].as_text() == "poll_errors:max_restarts_reached"; });
     EXPECT_EQ(sidecar.times_seen("started"), 6);
     let_pass(10s);
     EXPECT_EQ(sidecar.times_seen("started"), 6);
@@ -110,7 +106,7 @@ TEST_F(SidecarBesideAMatch, RestsInSmoothMode) {
     program.wait_for("main_ready");
     SocketListener listener;
     const auto wait_for_status = [&](std::string_view status) {
-        return health_that(listener, [&](const Json& told) { return told["status"].as_text() == status; });
+        return listener.next("OSTREL_HEALTH", [&](const Json& told) { return told["status"].as_text() == status; });
     };
     const auto use_smooth_mode = [&](bool on) {
         program.invoke("main", "settings_update_visuals",

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/certificates.hpp"
 #include "support/game_window/scripted_game_window.hpp"
@@ -45,11 +46,11 @@ TEST_F(StatusLights, AnEndSparesTheReminder) {
     game.show(story_at(290));
 
     const auto next_end = [&] {
-        for (;;) {
-            const Json card = listener.next("LIVE_GUIDANCE_UPDATE");
-            const std::string_view key = card["priorityKey"].as_text().value_or("");
-            if (key.starts_with("status_clear:MID:")) return std::string(key.substr(key.rfind(':') + 1));
-        }
+        const Json card = listener.next("LIVE_GUIDANCE_UPDATE", [](const Json& told) {
+            return text_of(told["priorityKey"]).starts_with("status_clear:MID:");
+        });
+        const std::string_view key = text_of(card["priorityKey"]);
+        return std::string(key.substr(key.rfind(':') + 1));
     };
     program.wait_until("overlay-main", R"((() => {
         const card = { primaryTip: "Ward river", displayDurationMs: 60000 };
@@ -82,9 +83,7 @@ TEST_F(StatusLights, AnAbsentOpponentIsAChance) {
         opponent.set("isDead", true);
         opponent.set("respawnTimer", 660 - time);
         game.show(std::move(match));
-        listener.send("REQ_LCU_PROFILE", {});
-        for (Json message = listener.next(); message["type"].as_text() != "LCU_PROFILE_UPDATE";
-             message = listener.next())
+        for (const Json& message : listener.until_now())
             if (message["data"]["statusTone"].as_text() == "prepare") card = message["data"];
         ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 1));
     }

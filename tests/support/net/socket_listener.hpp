@@ -1,6 +1,8 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 #include "platform/net/web_socket.hpp"
 
 namespace tarnivel::test {
@@ -11,12 +13,16 @@ class SocketListener {
 public:
     explicit SocketListener(std::uint16_t port = 29'150, std::string_view target = "/", HttpHeaders headers = {});
 
-    Json next();                       // the next message: {"type": ..., "data": ...}
-    Json next(std::string_view type);  // the data of the next one of this type; others are passed over
+    Json next();  // the next message: {"type": ..., "data": ...}
+    // The data of the next one of this type that is wanted; others are passed over.
+    Json next(std::string_view type, const std::function<bool(const Json&)>& is_wanted = {});
+    std::vector<Json> until_now();  // all messages that came
     void send(std::string_view text);
     void send(std::string_view type, const Json& data);
 
 private:
+    Json read(const Scope& limit);
+
     std::unique_ptr<WebSocketClient> socket_;
 };
 

@@ -38,7 +38,7 @@ const busy = { granted: false, reason: "audio_busy" };
 const worthWaitingFor = new Set([busy.reason, "teaching_wait"]);
 const priorityOf = ({ priority = 0 }: Line) => priority;
 const retryMs = 250;
-const renewMs = 1000;
+const renewMs = 300; // a busy machine may be two seconds late, and then the voice is lost
 
 /** The lines of one window: what the program lets speak, speaks; every line's fate is reported. */
 export class Voice {
