@@ -105,8 +105,9 @@ TEST_F(SeenMatch, AJunglerIsToldToKeepAwayFromTheDragon) {
         start(rule_on(R"({"kind": "jungle_call", "call": "objective_risk", "lane": "any", "objective": "any"})"));
     program.wait_for("main_ready");
     SocketListener listener;
-    play_on(285, jungle_at);
     begin_match(7001, "JUNGLE");
+    play(jungle_at(285));  // what the coach finds when it judges for the first time is no news
+    play_on(285, jungle_at);
 
     const Json notice = next_reminder(listener)["coachNoticeDecision"];
     EXPECT_GE(notice["observedAtGameTime"].as_f64(), 300) << "there was no dragon yet";
