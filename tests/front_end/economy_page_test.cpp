@@ -11,11 +11,10 @@ TEST_F(EconomyPage, ShowsWhatTheCoachTellsOfEachLane) {
             responder.answer(app::front_end_file(pages, request.url.substr(request.url.find("localhost/") + 10)));
         });
     commands["tell"] = [&](Invocation invocation) {
-        const Json economy =
-            parse_json(R"({"pricePatchVerified":true,"totals":{"ally":3000,"enemy":null,"diff":null},"rows":[
-            {"slotLabel":"MID","ally":{"championKey":"Ahri","netWorth":3000},"enemy":null,"diff":null}]})")
-                .value();
-        application->emit("tarn:economy-data", Json::array({economy})).value();
+        const auto economy = parse_json(R"({"pricePatchVerified":true,
+            "totals":{"ally":3000,"enemy":null,"diff":null},
+            "rows":[{"slotLabel":"MID","ally":{"championKey":"Ahri","netWorth":3000},"enemy":null,"diff":null}]})");
+        application->emit("tarn:economy-data", Json::array({*economy})).value();
         invocation.resolve({});
     };
     access = [](std::string_view, const Caller&) { return Result<>(); };

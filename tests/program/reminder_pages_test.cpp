@@ -37,11 +37,6 @@ struct ReminderPages : CoachedMatch {
         play(story_at(370));
         play(story_at(376));
     }
-    static bool is_reminder(const Json& card) { return text_of(card["displayMode"]) == "coach_notice"; }
-    static std::string next_reminder(SocketListener& listener) {
-        const Json card = listener.next("LIVE_GUIDANCE_UPDATE", is_reminder);
-        return std::string(text_of(card["primaryTip"]));
-    }
     static bool was_reminded(SocketListener& listener) {
         return std::ranges::any_of(listener.until_now(),
                                    [](const Json& message) { return is_reminder(message["data"]); });
@@ -69,7 +64,7 @@ TEST_F(ReminderPages, APlanOfHisOwnIsHeardWhileItIsOn) {
     SocketListener listener;
     begin_match();
     reach_level_six();
-    EXPECT_EQ(next_reminder(listener), "Level six. Check your key ability.");
+    EXPECT_EQ(next_reminder(listener)["primaryTip"], Json("Level six. Check your key ability."));
     const Json stored = read_json(profile.data_folder() / "settings.json").value();
     const Json& decks = stored["coachReminderLibraryV4"]["decks"];
     EXPECT_EQ(decks[1]["name"], Json("New plan"));
@@ -107,7 +102,7 @@ TEST_F(ReminderPages, WhatIsInNoPlanIsHeardOnceItIsUsed) {
                        "[...document.querySelectorAll('.plan-row [role=switch]')].some((each) => each.checked)");
     begin_match(7002);
     reach_level_six();
-    EXPECT_EQ(next_reminder(listener), "Ward now.");
+    EXPECT_EQ(next_reminder(listener)["primaryTip"], Json("Ward now."));
 }
 
 // Whoever has seen a plan's code can make one that says to be its next version.

@@ -96,11 +96,6 @@ struct SaidReminders : CoachedMatch {
         return read_json(profile.data_folder() / "settings.json")
             .value()["coachReminderLibraryV4"]["decks"][0]["rules"];
     }
-    static std::string next_reminder(SocketListener& listener) {
-        const Json card = listener.next(
-            "LIVE_GUIDANCE_UPDATE", [](const Json& told) { return text_of(told["displayMode"]) == "coach_notice"; });
-        return std::string(text_of(card["primaryTip"]));
-    }
 
     ScriptedBackend backend;
     std::unique_ptr<StartedProgram> program;
@@ -218,7 +213,7 @@ TEST_F(SaidReminders, HoldForTheMatchInWhichTheyAreSaid) {
     EXPECT_EQ(std::ranges::count(players, Json(true), [](const Json& each) { return each["isSelf"]; }), 1);
     play(story_at(370));
     play(story_at(376));
-    EXPECT_EQ(next_reminder(listener), "Ward");
+    EXPECT_EQ(next_reminder(listener)["primaryTip"], Json("Ward"));
     press("New plan");
     program->wait_until("main", "document.querySelectorAll('.plan-row [role=switch]').length === 2");
     program->evaluate("main", "document.querySelectorAll('.plan-row [role=switch]')[1].click(); true");

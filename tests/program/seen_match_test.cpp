@@ -18,12 +18,6 @@ struct SeenMatch : CoachedMatch {
         Json waited_for = changed(parsed(R"({"team": "my", "position": "self", "compare": "gte"})"), condition);
         return reminder_settings(changed_at(stored_rule(), "/conditions", Json::array({std::move(waited_for)})));
     }
-    // The next reminder that is told
-    static Json next_reminder(SocketListener& listener) {
-        return listener.next("LIVE_GUIDANCE_UPDATE",
-                             [](const Json& card) { return card["coachNoticeDecision"].is_object(); });
-    }
-
     // Whether one is told in the next seconds, by the sidecar's clock
     static bool hears_notice_within(SocketListener& listener, Duration time) {
         const std::uint64_t end_ms = system_clock().unix_ms_u64() + static_cast<std::uint64_t>(time / 1ms);

@@ -1,5 +1,6 @@
 #include "support/program/coached_match.hpp"
 #include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/certificates.hpp"
 #include "support/net/match_story.hpp"
@@ -28,6 +29,12 @@ void CoachedMatch::play(Json match) {
     constexpr std::string_view match_data = "GET /liveclientdata/allgamedata";
     game.show(std::move(match));
     ASSERT_TRUE(game.wait_for(match_data, game.times_seen(match_data) + 3));
+}
+
+bool CoachedMatch::is_reminder(const Json& card) { return text_of(card["displayMode"]) == "coach_notice"; }
+
+Json CoachedMatch::next_reminder(SocketListener& listener) {
+    return listener.next("LIVE_GUIDANCE_UPDATE", is_reminder);
 }
 
 void CoachedMatch::play_on(double game_time, std::function<Json(double)> match_at) {

@@ -3,6 +3,7 @@
 #include "support/league_client/scripted_league_client.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/scripted_game.hpp"
+#include "support/net/socket_listener.hpp"
 #include "support/program/started_program.hpp"
 
 namespace tarnivel::test {
@@ -22,6 +23,9 @@ struct CoachedMatch : testing::Test {
     void play(Json match);  // the game stands like this until the coach has judged it
     // From here on the game's clock goes on, as it does for a sidecar that sees the match.
     void play_on(double game_time, std::function<Json(double)> match_at = story_at);
+
+    static bool is_reminder(const Json& card);
+    static Json next_reminder(SocketListener& listener);  // its card
 
 private:
     TaskPool clock_;
