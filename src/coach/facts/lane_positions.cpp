@@ -47,28 +47,13 @@ bool is_at_home(const Json& icon, std::string_view team) {
 
 }
 
-std::vector<const Json*> minimap_icons(const Json& evidence) {
-    std::vector<const Json*> icons;
-    const auto add = [&](const Json& list) {
-        for (const Json& icon : list.items()) icons.push_back(&icon);
-    };
-    if (const Json* presence = matching_status_presence(evidence)) {
-        add(*presence);
-        return icons;
-    }
-    add(evidence["minimap_positions"]);
-    add(evidence["map_position_evidence"]["positions"]);
-    add(evidence["mapPositionEvidence"]["positions"]);
-    return icons;
-}
-
 const Json* champion_minimap_position(const Json& evidence, std::string_view team, std::string_view champion) {
     const std::string key = normalize_champion_key(champion);
     if (key.empty()) return nullptr;
-    for (const Json* icon : minimap_icons(evidence)) {
-        const Json* told = first_member(*icon, {"teamRaw", "team_raw"});
+    for (const Json& icon : frame_positions(evidence).items()) {
+        const Json* told = first_member(icon, {"teamRaw", "team_raw"});
         const bool is_others = !trim(team).empty() && told && told->is_text() && told->as_text() != team;
-        if ((*icon)["team"].as_text() == "ally" && !is_others && icon_champion_key(*icon) == key) return icon;
+        if (icon["team"].as_text() == "ally" && !is_others && icon_champion_key(icon) == key) return &icon;
     }
     return nullptr;
 }
@@ -126,10 +111,10 @@ std::string_view self_position_source(const Json& evidence, const Json& live_con
 LaneAllies champion_lane_position(const Json& evidence, const Json& live_champions, std::string_view team,
                                   std::string_view lane) {
     LaneAllies allies;
-    for (const Json* icon : minimap_icons(evidence)) {
-        if ((*icon)["team"].as_text() != "ally" || !plays_lane(*icon, live_champions, "ally", lane, false)) continue;
+    for (const Json& icon : frame_positions(evidence).items()) {
+        if (icon["team"].as_text() != "ally" || !plays_lane(icon, live_champions, "ally", lane, false)) continue;
         allies.located = true;
-        allies.at_home |= is_at_home(*icon, team);
+        allies.at_home |= is_at_home(icon, team);
     }
     return allies;
 }
@@ -150,10 +135,10 @@ bool gank_setup_for_pushed_ally(const Json& evidence, const Json& live_champions
     if (!coord_on_lane_side(lane, *from) || way < nearest || way > furthest || !is_beyond ||
         !plays_lane(ally.icon, live_champions, "ally", lane, true))
         return false;
-    return is_pushed || std::ranges::any_of(minimap_icons(evidence), [&](const Json* icon) {
-               const auto at = entity_game_coord(*icon);
-               return (*icon)["team"].as_text() == "enemy" && is_confident(*icon) && at &&
-                      distance(*at, *to) <= fight && plays_lane(*icon, live_champions, "enemy", lane, true);
+    return is_pushed || std::ranges::any_of(frame_positions(evidence).items(), [&](const Json& icon) {
+               const auto at = entity_game_coord(icon);
+               return icon["team"].as_text() == "enemy" && is_confident(icon) && at && distance(*at, *to) <= fight &&
+                      plays_lane(icon, live_champions, "enemy", lane, true);
            });
 }
 

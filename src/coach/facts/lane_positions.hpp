@@ -1,7 +1,6 @@
 #pragma once
 #include <optional>
 #include <string_view>
-#include <vector>
 #include "base/game/map_geometry.hpp"
 #include "coach/facts/minimap_icons.hpp"
 
@@ -9,8 +8,6 @@
 // from 0 at the lower left base to 1 at the upper right one.
 namespace tarnivel::coach {
 
-// All icons of one frame, hidden allies among them
-std::vector<const Json*> minimap_icons(const Json& evidence);
 const Json* champion_minimap_position(const Json& evidence, std::string_view team, std::string_view champion);
 
 std::optional<MapPoint> entity_game_coord(const Json& entry);  // also where it stands without a name for the space

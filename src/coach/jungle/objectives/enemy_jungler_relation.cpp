@@ -4,6 +4,7 @@
 #include "base/game/map_bands.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/facts/lane_positions.hpp"
+#include "coach/facts/presence_readers.hpp"
 
 namespace tarnivel::coach {
 
@@ -67,11 +68,10 @@ private:
     const Json* sighting() const {
         const auto names = champion_identity_from_json(jungler_);
         if (names.empty()) return nullptr;
-        for (const Json* icon : minimap_icons(view_.visual_evidence))
-            if ((*icon)["team"].as_text() == "enemy" &&
-                std::ranges::find(names, icon_champion_key(*icon)) != names.end() &&
-                evidence::official_roster_binding(*icon, view_.visual_evidence))
-                return icon;
+        for (const Json& icon : frame_positions(view_.visual_evidence).items())
+            if (icon["team"].as_text() == "enemy" && std::ranges::find(names, icon_champion_key(icon)) != names.end() &&
+                evidence::official_roster_binding(icon, view_.visual_evidence))
+                return &icon;
         return nullptr;
     }
 

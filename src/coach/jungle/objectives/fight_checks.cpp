@@ -71,12 +71,12 @@ struct TeamHalves {
 
 TeamHalves locate_team(const ObjectiveView& view) {
     TeamHalves team;
-    for (const Json* icon : minimap_icons(view.visual_evidence)) {
-        if ((*icon)["team"].as_text() != "ally" || is_doubtful_icon(*icon)) continue;
-        const auto half = half_of(*icon);
+    for (const Json& icon : frame_positions(view.visual_evidence).items()) {
+        if (icon["team"].as_text() != "ally" || is_doubtful_icon(icon)) continue;
+        const auto half = half_of(icon);
         if (!half) continue;
-        const std::string_view role = role_of(*icon, view);
-        std::string name = role.empty() ? icon_champion_key(*icon) : std::string(role);
+        const std::string_view role = role_of(icon, view);
+        std::string name = role.empty() ? icon_champion_key(icon) : std::string(role);
         if (name.empty()) name = fmt::format("ally_position_{}", team.located.size());
         if (*half == Half::upper) team.upper.insert(name);
         team.support_is_low |= *half == Half::lower && role == "SUPPORT";

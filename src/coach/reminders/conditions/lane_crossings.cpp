@@ -1,13 +1,14 @@
 #include "coach/reminders/conditions/lane_crossings.hpp"
 #include <algorithm>
 #include <cmath>
-#include <set>
+#include <span>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/facts/lane_positions.hpp"
 #include "coach/facts/live_champion_state.hpp"
+#include "coach/facts/presence_readers.hpp"
 #include "coach/reminders/conditions/condition_context.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
@@ -48,7 +49,7 @@ public:
           observed_ms_(observed_ms),
           observed_time_(observed_time),
           live_champions_(build_live_champion_state(context.pass.match)),
-          icons_(minimap_icons(evidence_)) {}
+          icons_(frame_positions(evidence_).items()) {}
 
     Json watch() {
         Json found = Json::object();
@@ -111,27 +112,27 @@ private:
 
     LaneSide look_at(Side side, std::string_view lane) const {
         LaneSide seen;
-        for (const Json* icon : icons_) {
-            if ((*icon)["team"].as_text() != side.team || evidence::evidence_lane_region(*icon) != lane ||
-                is_doubtful_icon(*icon))
+        for (const Json& icon : icons_) {
+            if (icon["team"].as_text() != side.team || evidence::evidence_lane_region(icon) != lane ||
+                is_doubtful_icon(icon))
                 continue;
-            const std::string champion = icon_champion_key(*icon);
+            const std::string champion = icon_champion_key(icon);
             const auto roles = roles_of(champion, side, lane);
-            const auto progress = lane_progress_of(*icon);
+            const auto progress = lane_progress_of(icon);
             if (roles.empty() || !progress) continue;
 
-            const bool is_sure = (*icon)["confidence"].as_f64().value_or(0) >= sure_icon;
+            const bool is_sure = icon["confidence"].as_f64().value_or(0) >= sure_icon;
             const Json place = is_sure && *progress >= 0 && *progress <= 1
                                    ? Json(self_.team == "ORDER" ? *progress : 1 - *progress)
                                    : Json();
             if (!place.is_null()) note_progress(seen, lane, roles, place);
             const bool is_crossed = side.name == own_side.name
                                         ? lane_progress_pushed_for_team(self_.team, *progress)
-                                        : depth_in_own_half(self_.team, *icon, *progress).has_value();
+                                        : depth_in_own_half(self_.team, icon, *progress).has_value();
             if (side.name == own_side.name && lives_ && !seen.is_covered) {
                 seen.is_past_middle |= self_.team == "ORDER" ? *progress > 0.5 : *progress < 0.5;
                 seen.is_covered =
-                    gank_setup_for_pushed_ally(evidence_, live_champions_, self_, lane, {*icon, *progress, false});
+                    gank_setup_for_pushed_ally(evidence_, live_champions_, self_, lane, {icon, *progress, false});
             }
             seen.crossed[champion] |= is_crossed;
         }
@@ -197,7 +198,7 @@ private:
     const std::uint64_t observed_ms_;
     const double observed_time_;
     const Json live_champions_;
-    const std::vector<const Json*> icons_;
+    const std::span<const Json> icons_;
 };
 
 // The moment of the match that the frame shows; none when that can't be.

@@ -26,11 +26,12 @@ struct Crossings : testing::Test {
 
     Crossings() { memory.asked_kinds = {ConditionKind::lane_over_river}; }
 
-    // What a frame shows, taken at this moment
+    // What a frame shows, taken at this moment. Its icons stand in two places.
     void see(std::vector<Json> icons) {
         match.receipt = Json::object({{"availability", parsed(R"({"usable": true})")},
                                       {"observedAtMs", match.now_ms},
                                       {"sourceFrameId", "f"},
+                                      {"map_position_evidence", Json::object({{"positions", icons}})},
                                       {"minimap_positions", icons}});
     }
     void go_to(std::uint64_t after_ms) {
