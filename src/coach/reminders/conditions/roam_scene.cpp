@@ -49,9 +49,10 @@ Truth RoamScene::near_own_structure() const {
 bool is_known_place(MapPoint point) { return is_on_map(point) && point.x >= 1 && point.y >= 1; }
 
 std::optional<MapPoint> recently_seen_at(const Json& person, double seconds) {
-    const Json& sighted = person["sighted"];
-    const auto age = sighted["ageS"].as_f64();
-    const auto at = map_point_of(sighted);
+    const Json& spot = person["spot"];  // an ally has no sightings, his icon is always there
+    const Json& seen = person["sighted"].is_null() && text_of(spot["state"]) == "seen" ? spot : person["sighted"];
+    const auto age = seen["ageS"].as_f64();
+    const auto at = map_point_of(seen);
     return age && *age <= seconds && at && is_known_place(*at) ? at : std::nullopt;
 }
 

@@ -22,6 +22,14 @@ struct MissingRoamers : testing::Test {
                              {"sighted", Json::object({{"ageS", 1.0}, {"x", at.x}, {"y", at.y}})}});
     }
 
+    static Json ally(std::size_t index, MapPoint at) {
+        return Json::object({{"index", index},
+                             {"key", "nobody"},
+                             {"speed", 345},
+                             {"spot", Json::object({{"state", "seen"}, {"ageS", 1.0}, {"x", at.x}, {"y", at.y}})},
+                             {"sighted", Json()}});
+    }
+
     // The slack is how much longer he needs to the player than he has been away.
     std::string judge(double slack, bool left_companion = true) {
         match.readings = Json::object(
@@ -56,7 +64,7 @@ TEST_F(MissingRoamers, AreWeighedByWhatSpeaksForThem) {
 }
 
 TEST_F(MissingRoamers, DontComeWhereTheyWouldLose) {
-    allies = Json::array({person(1, {2800, 6500}), person(3, {2800, 6500})});
+    allies = Json::array({ally(1, {2800, 6500}), ally(3, {2800, 6500})});
     enemies = Json::array({person(6, {2800, 6500})});
     EXPECT_EQ(judge(2), "0");
     allies = Json::array();
