@@ -139,8 +139,6 @@ private:
         const auto ally = total_gold(FightSide::ally), enemy = total_gold(FightSide::enemy);
         if (!ally || !enemy) return 0;
         factor("equipment_price:ally={:.0f}:enemy={:.0f}", *ally, *enemy);
-        odds_.items_lead_each =
-            *ally / static_cast<double>(allies_.size()) - *enemy / static_cast<double>(enemies_.size());
         return lead_points(*ally - *enemy, 1500, 3000);
     }
 

@@ -12,7 +12,6 @@ enum class FightVerdict : std::uint8_t { favorable, even, unfavorable };
 // Who would win a fight between two groups of players right now, and why
 struct FightOdds {
     int phase_points = 0, level_points = 0, equipment_points = 0, buff_points = 0, jungle_point = 0, lane_point = 0;
-    double items_lead_each = 0;  // in gold, man for man
     std::vector<std::string> factors;
     std::vector<std::string> reasons;  // what couldn't be judged; each counts as even
 
@@ -22,8 +21,6 @@ struct FightOdds {
     FightVerdict verdict() const {
         return score() > 0 ? FightVerdict::favorable : score() == 0 ? FightVerdict::even : FightVerdict::unfavorable;
     }
-    // The points for equipment where it is better indeed, and there aren't merely more who have some
-    int better_equipment() const { return equipment_points * items_lead_each > 0 ? equipment_points : 0; }
     // Something was taken as even for want of knowledge. When a champion is strong is known of few, and doesn't count.
     bool rests_on_guess() const;
     bool is_judged() const;  // nothing else was missing

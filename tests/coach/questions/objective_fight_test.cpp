@@ -32,6 +32,10 @@ TEST_F(ObjectiveFights, CompareWhoLives) {
     EXPECT_EQ(odds["equipment"], Json(0));
     EXPECT_THAT(odds["evidence"].to_text(), testing::HasSubstr("attendees:ally=5:enemy=5"));
     EXPECT_EQ(ask("dragon").stance, "even");
+    at(240);
+    for (std::size_t back_in_time : {0u, 5u}) set(back_in_time, R"({"isDead": true, "respawnTimer": 10.0})");
+    EXPECT_THAT(ask("dragon").evidence["fightOdds"]["evidence"].to_text(),
+                testing::HasSubstr("attendees:ally=5:enemy=5"));
 }
 
 TEST_F(ObjectiveFights, TakeTimeIntoAccount) {
@@ -120,6 +124,7 @@ TEST_F(ObjectiveAnswers, CountWhoCanCome) {
     EXPECT_EQ(code(), "even v2");
     question.odds.equipment_points = -1;
     EXPECT_EQ(code(), "skip v2");
+    EXPECT_THAT(answer_objective_question(question).spoken, testing::HasSubstr("Their arriving players have better"));
     fighters(3, 5);
     EXPECT_EQ(code(), "skip veto");
     question.objective = "baron";

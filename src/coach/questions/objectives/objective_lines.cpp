@@ -86,7 +86,7 @@ std::string player_word(std::string_view role, std::string_view locale) {
 
 std::string fight_phrase(const ObjectiveQuestion& question) {
     const FightOdds& odds = question.odds;
-    const int phase = odds.phase_points, items = odds.better_equipment(), levels = odds.level_points,
+    const int phase = odds.phase_points, items = odds.equipment_points, levels = odds.level_points,
               buffs = odds.buff_points;
     const auto say = [&](std::string_view what, int points) {
         return std::string(
@@ -166,7 +166,7 @@ std::string strength_line(const ObjectiveQuestion& question) {
                            fmt::arg("time", time_phrase(*dead->respawn, locale)));
     if (question.sure_allies() > question.most_enemies()) return say("fight.more_allies");
     if (odds.phase_points >= 1) return say("fight.phase.ours");
-    if (odds.better_equipment() >= 1) return say("fight.items.ours");
+    if (odds.equipment_points >= 1) return say("fight.items.ours");
     if (odds.level_points >= 1) return say("fight.levels.ours");
     if (odds.buff_points >= 1) return say("fight.buffs.ours");
     if (question.lanes_are_pushed)

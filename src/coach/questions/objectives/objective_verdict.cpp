@@ -87,11 +87,11 @@ private:
         return next ? std::optional(std::pair(next->objective, eta_of(*next))) : std::nullopt;
     }
 
-    // Of the own team those who surely come; without the map everybody who lives may.
+    // Of the own team those who surely come; without the map everybody else who lives may.
     std::vector<std::size_t> fighting_allies(const ArrivalModel& arrival) const {
         std::vector<std::size_t> allies;
         for (const ArrivalRow& row : arrival.rows) {
-            const bool comes = arrival.is_scoreboard_only ? !row.is_dead : is_listed(arrival.allies, row);
+            const bool comes = is_listed(arrival.allies, row) || (arrival.is_scoreboard_only && !row.is_dead);
             if (row.is_ally && comes) allies.push_back(row.index);
         }
         return allies;
