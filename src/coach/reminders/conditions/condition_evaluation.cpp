@@ -279,10 +279,13 @@ ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std
     SpawnWindow window =
         objective_spawn_window(condition, *spawn, player_.game_time, is_first ? Json() : previous->second, is_alone);
     if (window.matches == Truth::unknown) return outcome;
+    // Who joins a match, or comes back into it, isn't told to prepare for what is there in a moment. Who has just
+    // written the reminder is.
+    const bool was_there = memory_.news_since <= spawn->at - number_of(condition, "value") + longest_late;
+    if (!was_there) window.matches = Truth::no;
     outcome.first_pass = is_first && is_single_ && window.matches == Truth::yes;
     const Json& state = window.state;
-    const bool leads = joins_all_ && state["passed"].as_bool() == true && state["missed"].as_bool() != true &&
-                       spawn->at > player_.game_time &&
+    const bool leads = joins_all_ && was_there && state["passed"].as_bool() == true && spawn->at > player_.game_time &&
                        spawn_lead_meets_min_value(condition, spawn->at, player_.game_time);
     if (leads || window.matches == Truth::yes) {
         outcome.facts.set("spawn_in", std::max(spawn->at - player_.game_time, 0.0));

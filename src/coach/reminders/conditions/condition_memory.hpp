@@ -43,7 +43,7 @@ struct ConditionMemory {
     Map<LogicClauses> compiled_logic;          // by rule
     std::set<ConditionKind> asked_kinds;       // of conditions, in all rules that are switched on
     bool asks_lane_priority = false;           // so does one of them
-    double news_since = 0;                     // of the game: what has happened before is no news
+    double news_since = 0;                     // of the game: what has happened before is no news, as nobody looked
     std::optional<std::string> pending_phase;  // of the League client, just entered
 };
 

@@ -43,15 +43,12 @@ ConditionAnswer holds::objective_state(const Json& condition, const ConditionCon
     if (objective == "herald" && now >= herald_leaves) return {Truth::no};
     // The one dragon's timer also stands for the elder's.
     const auto spawn = next_spawn(objective == "elder" ? "dragon" : objective, context);
-    const bool is_elder_meant = condition["orElder"].as_bool() == true;
-    if (!spawn || (spawn->objective != objective && !is_elder_meant))
+    if (!spawn || spawn->objective != objective)
         return {objective == "herald" || dragons_taken(context.pass.match) ? Truth::no : Truth::unknown};
     const double spawn_in = spawn->at - now;
-    const bool holds = state == "up" ? spawn_in <= 0
-                                     : spawn_in > 0 && spawn_in <= number_of(condition, "value") &&
-                                           spawn_lead_meets_min_value(condition, spawn->at, now);
+    const bool holds = state == "up" ? spawn_in <= 0 : spawn_in > 0 && spawn_in <= number_of(condition, "value");
     if (!holds) return {Truth::no};
-    Json facts = Json::object({{"objective", spawn->objective}, {"state", state}});
+    Json facts = Json::object({{"objective", objective}, {"state", state}});
     if (state != "up") facts.set("spawnIn", spawn_in);
     return {Truth::yes, Json::object({{"objective_state", std::move(facts)}})};
 }

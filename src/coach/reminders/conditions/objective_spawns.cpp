@@ -29,23 +29,19 @@ std::optional<ObjectiveSpawn> next_spawn(std::string_view objective, const Condi
 
 SpawnWindow objective_spawn_window(const Json& condition, const ObjectiveSpawn& spawn, double game_time,
                                    const Json& previous, bool is_alone) {
-    constexpr double just_begun = 3, longest_look_away = 10;  // seconds
+    constexpr double just_begun = 3;  // seconds
     const auto lead = condition["value"].as_f64();
     if (!lead || !std::isfinite(*lead)) return {};
     const double begins = spawn.at - *lead;
     const bool is_same = previous["spawn"].as_f64() == spawn.at;
     const bool had_passed = is_same && previous["passed"].as_bool() == true;
-    // Who joins a match, or comes back into it, isn't told to prepare for what is there in a moment.
-    const bool is_missed =
-        (is_same && previous["missed"].as_bool() == true) || (!had_passed && game_time > begins + longest_look_away);
-    SpawnWindow window{.matches = Truth::no,
-                       .state = Json::object({{"spawn", spawn.at},
-                                              {"passed", had_passed || game_time >= begins},
-                                              {"missed", is_missed},
-                                              {"objective", spawn.objective}})};
+    SpawnWindow window{
+        .matches = Truth::no,
+        .state = Json::object(
+            {{"spawn", spawn.at}, {"passed", had_passed || game_time >= begins}, {"objective", spawn.objective}})};
     if (game_time < begins || game_time >= spawn.at || !spawn_lead_meets_min_value(condition, spawn.at, game_time))
         return window;
-    const bool begins_now = is_same ? !had_passed && !is_missed : is_alone && game_time <= begins + just_begun;
+    const bool begins_now = is_same ? !had_passed : is_alone && game_time <= begins + just_begun;
     window.matches = begins_now ? Truth::yes : Truth::no;
     return window;
 }

@@ -48,7 +48,7 @@ void follow_match(ReminderEngineState& state, const ReminderPass& pass, double g
 
 void follow_events(ReminderEngineState& state, const PassPlayer& player, std::uint64_t now_ms) {
     constexpr std::uint64_t longest_pause_ms = 15'000;
-    const bool was_away = state.events_seen_ms != 0 && now_ms > state.events_seen_ms + longest_pause_ms;
+    const bool was_away = now_ms > state.events_seen_ms + longest_pause_ms;
     if (was_away || player.latest_event < state.latest_event) state.news_since = player.game_time;
     state.latest_event = player.latest_event;
     state.events_seen_ms = now_ms;

@@ -321,9 +321,6 @@ Json export_pack_entry(const Json& given) {
     Json entry = Json::object();
     for (const std::string_view field : rule_fields)
         if (const Json* value = rule.find(field)) entry.set(field, *value);
-    // Stored reminders may have this, and other programs refuse what they don't know.
-    if (std::as_const(entry)["conditions"].is_array())
-        for (Json& condition : entry.member("conditions").items()) condition.erase("orElder");
     for (const char* field : {"name", "text"})
         if (const auto text = std::as_const(entry)[field].as_text()) entry.set(field, in_one_line(std::string(*text)));
     if (std::as_const(rule)["branches"].is_array()) export_branches(rule, entry);

@@ -72,7 +72,6 @@ TEST_F(MapState, KnowsWhatIsAtStake) {
     EXPECT_EQ(truth(elder), Truth::yes);
     EXPECT_EQ(truth(soon), Truth::no);
     EXPECT_EQ(truth(R"({"kind":"objective_state","objective":"dragon","state":"up"})"), Truth::no);
-    EXPECT_EQ(truth(R"({"kind":"objective_state","objective":"dragon","state":"up","orElder":true})"), Truth::yes);
 }
 
 TEST_F(MapState, CountsWhoCanJoinAFight) {

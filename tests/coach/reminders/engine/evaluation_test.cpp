@@ -293,6 +293,13 @@ TEST_F(Reminders, WhoJoinsLateIsNotToldToPrepare) {
         const std::size_t told = see_dragon(first_look) + see_dragon(second_look);
         EXPECT_EQ(told, static_cast<std::size_t>(expected)) << first_look << " " << second_look;
     }
+    state = {};
+    rule.set("conditions", parsed(R"([{"kind": "opening_once"}])"));
+    for (double time = 230; time < 255; ++time) see_dragon(time);
+    rule.set("conditions", conditions);
+    EXPECT_EQ(see_dragon(255), 1u) << "he writes it while he plays";
+    rule.set("text", "Ward now, please.");
+    EXPECT_EQ(see_dragon(256), 0u) << "it was said of this dragon";
 }
 
 TEST_F(Reminders, WhatAnotherHasSaidIsNotTriedAgain) {
