@@ -6,21 +6,6 @@
 
 namespace tarnivel::coach {
 
-namespace {
-
-// Nobody says "99 seconds".
-std::string say_long_time(std::string text, std::string_view written, std::string_view value, const TextFacts& facts) {
-    constexpr std::int64_t counted_up_to = 90, half_a_minute = 30;
-    const auto seconds = parse_i64(value);
-    const std::string in_seconds = fmt::format("{}{}", written, facts.is_english ? " seconds" : "秒");
-    if (!seconds || *seconds < counted_up_to || !text.contains(in_seconds)) return text;
-    const std::int64_t halves = (*seconds + half_a_minute / 2) / half_a_minute;
-    const char* phrase = halves == 3 ? "minute_and_half" : halves % 2 ? "minutes_and_half" : "minutes";
-    return replace_all(std::move(text), in_seconds, facts.say(phrase, fmt::arg("minutes", halves / 2)));
-}
-
-}
-
 Filling fill_placeholders(std::string text, std::span<const Placeholder> placeholders, const TextFacts& facts) {
     for (const Placeholder& placeholder : placeholders) {
         if (!text.contains('{')) break;
@@ -28,7 +13,6 @@ Filling fill_placeholders(std::string text, std::span<const Placeholder> placeho
         if (!text.contains(written)) continue;
         const Filling value = placeholder.fill(facts, placeholder.name);
         if (!value) return {};
-        text = say_long_time(std::move(text), written, *value, facts);
         text = replace_all(std::move(text), written, *value);
     }
     return text;

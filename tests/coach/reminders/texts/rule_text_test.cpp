@@ -117,6 +117,7 @@ TEST(RuleText, WritesNumbersAsTheyAreSpoken) {
     const Case cases[] = {
         {"{seen_ago} {reach_count}", {R"({"seen_ago":47,"reach_count":47})"}, "45 47", "45 47"},
         {"{seen_ago}", {R"({"seen_ago":12.4})"}, "12", "12"},
+        {"{spawn_in}", {R"({"spawn_in":151.7})"}, "152", "152"},
         {"{hp_pct}", {R"({"hp_pct":-3})"}, {}, {}},
         {"{hp_pct}", {R"({"hp_pct":"3"})"}, {}, {}},
         {"{respawn_in} {level}", {.player = LivePlayer{.respawns_in = 7.2, .level = 9}}, "8 9", "8 9"},
@@ -154,8 +155,8 @@ TEST(RuleText, WritesNumbersAsTheyAreSpoken) {
 TEST(RuleText, CallsAnUnknownChampionByTheLane) {
     const Case cases[] = {
         {"{enemy_mid}!", {.metrics = R"({"enemy_mid_key":"monkeyking"})"}, "猴子!", "Wukong!"},
-        {"对面{enemy_top}，小心{enemy_top}", {}, "对面上单，小心对面上单", "对面top laner，小心their top laner"},
-        {"Enemy {enemy_top} and {enemy_mid}", {}, "Enemy 对面上单 and 对面中单", "Enemy top laner and their mid laner"},
+        {"对面{enemy_top}，小心{enemy_top}", {}, "对面上单，小心敌方上单", "对面top laner，小心their top laner"},
+        {"Enemy {enemy_top} and {enemy_mid}", {}, "Enemy 敌方上单 and 敌方中单", "Enemy top laner and their mid laner"},
         {"enemy {ally_top}", {}, "enemy 上单", "enemy top laner"},
         {"{opponent}", {.metrics = R"({"opponent_key":"new","opponent_name":"New One"})"}, "New One", "New One"},
         {"{opponent}", {}, "对位", "your lane opponent"}};
@@ -235,16 +236,6 @@ TEST(RuleText, TellsWhatWasSeenOfGreatMonstersAndEnemies) {
          "刚在上路杀了我们打野",
          "just killed our Jungle in top"}};
     expect_texts(cases);
-}
-
-TEST(RuleText, SaysTimesAsAPlayerWould) {
-    const Case cases[] = {
-        {"{spawn_in}秒 {spawn_in} seconds", {R"({"spawn_in":89})"}, "89秒 89 seconds", "89秒 89 seconds"},
-    };
-    expect_texts(cases);
-    EXPECT_EQ(render("{objective}还有{spawn_in}秒", {R"({"objective":"baron","spawn_in":99})"}, false),
-              "大龙还有一分半");
-    EXPECT_EQ(render("Back in {spawn_in} seconds.", {R"({"spawn_in":152})"}, true), "Back in 2 and a half minutes.");
 }
 
 TEST(PlaceNames, ATextWithAPlaceHasOneVariantForEach) {

@@ -3,7 +3,6 @@ import { dayAndTime, matchTime } from "../../shared/formats";
 import { Button, Section, State } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { source, useSource } from "../../shared/source";
-import { asPlayersSay } from "../../shared/status_words";
 import { useTexts } from "../../shared/texts";
 import { useNewestMatches } from "../matches/matches";
 import { library, matchShown, type Snapshot } from "./reminder_library";
@@ -64,7 +63,7 @@ export const LessonsOfMatch = ({ snapshot: { session } }: { snapshot: Snapshot }
             {session.teachingCards.map(({ id, name, original, matchFallback, sentences }) => (
                 <div key={id} class="lesson-heard">
                     <b>{name || original}</b>
-                    {matchFallback && <small>{asPlayersSay(matchFallback)}</small>}
+                    {matchFallback && <small>{matchFallback}</small>}
                     {sentences.map((sentence) => (
                         <p key={sentence.id}>
                             {sentence.subtitle ?? sentence.spoken ?? sentence.original}

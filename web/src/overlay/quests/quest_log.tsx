@@ -3,7 +3,6 @@ import { steadyNow } from "../../shared/clock";
 import { coachFeatures } from "../../shared/coach_features";
 import { useEnd, useEvent, useKept } from "../../shared/hooks";
 import { useSource } from "../../shared/source";
-import { asPlayersSay } from "../../shared/status_words";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { Clauses } from "../clauses";
 import { Panel } from "../panel";
@@ -68,7 +67,7 @@ const useFight = () => {
 const isEnglish = () => currentLocale() === "en-US";
 
 /** The program tells from which minute on a task is rated as "待3分钟". */
-const detailInChinese = ({ detail }: Task) => asPlayersSay(detail).replace(/待(\d+)分钟(开始)?/g, "$1:00 开始算");
+const detailInChinese = ({ detail }: Task) => detail.replace(/待(\d+)分钟(开始)?/g, "$1:00 开始算");
 
 const TaskLine = (task: Task) => {
     const detail = isEnglish() ? detailInEnglish(task, texts.englishLabels) : detailInChinese(task);
@@ -82,7 +81,7 @@ const TaskLine = (task: Task) => {
 
 const WonLine = ({ title, label, taskName, points }: WonPoints) => {
     const t = useTexts(texts);
-    const reason = !isEnglish() && label && asPlayersSay(label).replace(/^\d+:\d+ /, ""); // it is now
+    const reason = !isEnglish() && label && label.replace(/^\d+:\d+ /, ""); // it is now
     return (
         <li class="points">
             {taskName ? t.won(taskName, points ?? 0) : title.replace("✅", "") /* not every system can draw it */}
