@@ -42,11 +42,14 @@ struct RunningRecorder : testing::Test {
     void end_match() { bridge::set_gameflow_phase(bridge, "EndOfGame", "ws"); }
     void play(double at) { http.answer("GET https://127.0.0.1:2999/liveclientdata/allgamedata", test::story_at(at)); }
 
-    // One second of the match
+    // One second of the match, which is long enough for what the recorder does beside
     Result<> tick() {
         clock.advance(1s);
         elapsed_ms += 1000;
-        return prepare_and_run_session(recorder(), Scope(clock), elapsed_ms);
+        const auto ticked = prepare_and_run_session(recorder(), Scope(clock), elapsed_ms);
+        static_cast<void>(recorder().documents.finish());
+        while (std::ranges::count(recorder().tasks.running(), "recording: free space") > 0) std::this_thread::yield();
+        return ticked;
     }
     void finish_interrupted() {
         const auto ticked = tick();

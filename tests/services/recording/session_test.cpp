@@ -11,6 +11,7 @@
 #include "services/recording/setup/recording_preferences.hpp"
 #include "services/recording/storage/stored_recordings.hpp"
 #include "services/recording/video/video_clock.hpp"
+#include "support/flush_watch.hpp"
 #include "support/full_disk.hpp"
 #include "support/patience.hpp"
 #include "support/recording/made_video.hpp"
@@ -65,6 +66,14 @@ TEST_F(RunningRecorder, ABeatThatIsHeardLateCostsNoSample) {
         ASSERT_TRUE(clock.wait_for_sleepers(tasks_at_rest));
     }
     EXPECT_THAT(numbers(samples(folders().front())), ElementsAre(1, 2, 3)) << "one every four seconds";
+}
+
+TEST_F(RunningRecorder, NoSampleWaitsForABusyDisk) {
+    play_on(1);
+    const Json flushed = test::flushed_by_first_thread();
+    play_on(12);
+    EXPECT_EQ(test::flushed_by_first_thread(), flushed);
+    EXPECT_GE(manifest(folders().front())["sampleCount"].as_u64(), 3u) << "the documents follow";
 }
 
 TEST_F(RunningRecorder, SaysWhyNothingIsRecorded) {

@@ -142,6 +142,23 @@ Result<> write_session_manifest(const RecordingSession& session, const DocumentM
     return write_recording_json(session.file(session_files::manifest), manifest);
 }
 
+Result<> RunningDocuments::write(const RecordingSession& session, GamePhase phase, std::uint64_t now_ms) {
+    if (task_.running()) return {};
+    Result<> last = finish();
+    task_ = tasks_.start("recording documents", [this, session, phase, now_ms](const Scope&) {
+        const DocumentMoment moment{.phase = phase, .now_ms = now_ms};
+        Result<> written = write_scene_index(session, moment);
+        if (written) written = write_session_manifest(session, moment);
+        *last_.lock() = std::move(written);
+    });
+    return last;
+}
+
+Result<> RunningDocuments::finish() {
+    task_.join();
+    return std::exchange(*last_.lock(), {});
+}
+
 Json build_completed_recording_diagnostic(const RecordingSession& session, std::string_view stop_reason,
                                           std::uint64_t now_ms) {
     const PlaybackVideoState& video = session.video;

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <string_view>
+#include "base/core/async.hpp"
 #include "base/game/game_phase.hpp"
 #include "services/recording/session/recording_session.hpp"
 
@@ -15,6 +16,21 @@ struct DocumentMoment {
 };
 Result<> write_session_manifest(const RecordingSession& session, const DocumentMoment& moment);
 Result<> write_scene_index(const RecordingSession& session, const DocumentMoment& moment);
+
+// Both, beside a recording that goes on: while the disk is busy they take longer than the next sample takes to come.
+// Each writing tells all, so what comes during another is left out.
+class RunningDocuments {
+public:
+    explicit RunningDocuments(TaskPool& tasks) : tasks_(tasks) {}
+    // Fails as the writing before did.
+    Result<> write(const RecordingSession& session, GamePhase phase, std::uint64_t now_ms);
+    Result<> finish();  // before somebody else writes them
+
+private:
+    TaskPool& tasks_;
+    Task task_;
+    Guarded<Result<>> last_;
+};
 
 // How documents describe a recording's video: "tarnivel_playback_video_v1"
 Json playback_video_record(const RecordingSession& session);

@@ -9,6 +9,7 @@
 #include "services/bridge/service_context.hpp"
 #include "services/live_client/recording_live_client.hpp"
 #include "services/recording/documents/live_client_sample.hpp"
+#include "services/recording/documents/session_documents.hpp"
 #include "services/recording/lookup/open_recordings.hpp"
 #include "services/recording/replay/official_archive.hpp"
 #include "services/recording/session/runtime_state.hpp"
@@ -47,6 +48,7 @@ struct Recorder : settings::IdentityChangeGuard {
     GameVideoRecorder game_videos;
     VideoRecorder* video_recorder = &game_videos;  // who makes the videos
     FreeSpaceProbe free_space{tasks};
+    RunningDocuments documents{tasks};  // of the active recording
     SideFileWriter side_files;
     OfficialArchive official;
     Guarded<SampleAnnotator> annotator;

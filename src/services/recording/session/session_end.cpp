@@ -44,6 +44,7 @@ void end_video(Recorder& recorder, RecordingSession& session, std::string_view r
 Result<> write_last_documents(Recorder& recorder, const RecordingSession& session, std::string_view reason) {
     const GamePhase phase = recorder.phase();
     DocumentMoment moment{"finished", phase, reason, recorder.now_ms()};
+    static_cast<void>(recorder.documents.finish());  // the last ones tell the same
     std::vector<std::string> failures;
     const auto note = [&](const Result<>& written, std::string_view message, std::string_view name) {
         if (written) return;

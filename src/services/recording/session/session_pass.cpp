@@ -6,7 +6,6 @@
 #include "services/bridge/runtime_evidence.hpp"
 #include "services/recording/documents/log_limiter.hpp"
 #include "services/recording/documents/scene_events.hpp"
-#include "services/recording/documents/session_documents.hpp"
 #include "services/recording/replay/replay_context.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
@@ -45,7 +44,6 @@ private:
     SampleEvidence gather_evidence() const;
     Result<> write_sample();
     void commit();
-    Result<> write_documents() const;
 
     Recorder& recorder_;
     const Scope& scope_;
@@ -192,7 +190,7 @@ Result<> SessionPass::write_sample() {
     TRY(append_live_client_sample(next_, std::move(sample)));
     // From here on the sample is there, whatever else fails: the next one gets the next number.
     commit();
-    return write_documents();
+    return recorder_.documents.write(session_, recorder_.phase(), recorder_.now_ms());
 }
 
 void SessionPass::commit() {
@@ -214,13 +212,6 @@ void SessionPass::commit() {
     state->status = session_.telemetry_only() ? "telemetry_only" : "recording";
     state->last_error.reset();
     state->updated_at_ms = captured_at_ms_;
-}
-
-Result<> SessionPass::write_documents() const {
-    const GamePhase phase = recorder_.phase();
-    const DocumentMoment moment{.phase = phase, .now_ms = recorder_.now_ms()};
-    TRY(write_scene_index(session_, moment));
-    return write_session_manifest(session_, moment);
 }
 
 }

@@ -263,9 +263,7 @@ std::optional<std::string_view> session_stop_reason(const Recorder& recorder) {
 void checkpoint_sample_integrity(Recorder& recorder) {
     if (!recorder.active) return;
     recorder.active->integrity.add_dropped(1);
-    const GamePhase phase = recorder.phase();
-    if (auto written = write_session_manifest(*recorder.active, {.phase = phase, .now_ms = recorder.now_ms()});
-        !written)
+    if (auto written = recorder.documents.write(*recorder.active, recorder.phase(), recorder.now_ms()); !written)
         log::warn(target, "recording: sample integrity checkpoint failed", {{"error", written.error().text()}});
 }
 
