@@ -84,7 +84,8 @@ tn_start_with(tn_sidecar_support scripted_sidecar)
 set(support_from_services_sidecar tn_sidecar_support)
 
 # The whole program, in a build whose pages can be read.
-add_executable(tarnivel_for_tests ${support}/program/main.cpp ${support}/program/page_door.cpp)
+add_executable(tarnivel_for_tests ${support}/program/main.cpp ${support}/program/page_door.cpp
+  ${support}/flush_watch.cpp)
 target_precompile_headers(tarnivel_for_tests REUSE_FROM tn_headers)
 target_include_directories(tarnivel_for_tests PRIVATE ${CMAKE_SOURCE_DIR}/tests)
 target_link_libraries(tarnivel_for_tests PRIVATE tn_front_end ${TN_TOP_LIBRARY})

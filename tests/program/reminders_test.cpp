@@ -155,7 +155,8 @@ TEST_F(RemindersInAMatch, WhatWasSpokenIsKept) {
     const auto hear_of_baron = [&](int event_id) {
         StartedProgram program = start(R"({"kind": "event", "event": "BaronKill", "byTeam": "enemy",
                                            "actorFilter": false, "team": "my", "position": "self", "compare": "gte"})");
-        program.wait_for("main_ready");
+        program.wait_for_main_window();
+        const Json flushed = program.flushed_by_windows();
         begin_match();
         play(1300);
         wait_for_overlay(program);
@@ -167,7 +168,9 @@ TEST_F(RemindersInAMatch, WhatWasSpokenIsKept) {
             for (const Scope moment = Scope().within(15s); receipts().size() == known && moment.sleep(50ms);) {
             }
         }
-        return archive_after_line();
+        const fs::path archive = archive_after_line();
+        EXPECT_EQ(program.flushed_by_windows(), flushed) << "no window waits for a busy disk while a match is played";
+        return archive;
     };
     const fs::path archive = hear_of_baron(5);
     replace_file(archive, "{").value();

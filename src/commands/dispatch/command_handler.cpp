@@ -16,24 +16,38 @@ Result<Json> with_full_disk(Result<Json> answer) {
 
 }
 
-void CommandRegistry::add(std::string_view name, CommandBody body) {
+void CommandRegistry::add(std::string_view name, Known known) {
     if (!command_table().find(name)) panic(fmt::format("no command named {}", name));
-    if (!bodies_.emplace(name, std::move(body)).second) panic(fmt::format("command {} has two bodies", name));
+    if (!known_.emplace(name, std::move(known)).second) panic(fmt::format("command {} has two bodies", name));
+}
+
+void CommandRegistry::add(std::string_view name, CommandBody body) { add(name, Known{.body = std::move(body)}); }
+
+void CommandRegistry::add_in_order(std::string_view name, std::function<CommandBody()> arrive) {
+    add(name, Known{.arrive = std::move(arrive)});
 }
 
 bool CommandRegistry::handle(Application& application, Invocation& invocation) {
     const CommandEntry* command = command_table().find(invocation.command());
     if (!command) return false;
-    const auto body = bodies_.find(command->name);
-    if (body == bodies_.end()) return false;
+    const auto found = known_.find(command->name);
+    if (found == known_.end()) return false;
+    Known& known = found->second;
     if (!command->async) {
-        run(*command, body->second, application, invocation, Scope());
+        run(*command, known.body, application, invocation, Scope());
         return true;
     }
     auto shared = std::make_shared<Invocation>(std::move(invocation));
-    tasks_.start(command->name, [command, body, &application, shared](Scope& scope) {
-        run(*command, body->second, application, *shared, scope);
-    });
+    const auto carry_out = [command, &application, shared](const CommandBody& body, const Scope& scope) {
+        run(*command, body, application, *shared, scope);
+    };
+    if (known.arrive)
+        known.last = tasks_.start(command->name, [=, body = known.arrive(), before = known.last](Scope& scope) {
+            before.join();
+            carry_out(body, scope);
+        });
+    else
+        tasks_.start(command->name, [=, &body = known.body](Scope& scope) { carry_out(body, scope); });
     return true;
 }
 
@@ -55,7 +69,7 @@ void CommandRegistry::run(const CommandEntry& command, const CommandBody& body, 
 
 void CommandRegistry::expect_all_bodies() const {
     for (const CommandEntry& command : command_table().entries())
-        if (!bodies_.contains(command.name)) panic(fmt::format("command {} has no body", command.name));
+        if (!known_.contains(command.name)) panic(fmt::format("command {} has no body", command.name));
 }
 
 }

@@ -34,6 +34,9 @@ public:
 
     // The name must stand in the table, and have no body yet: both are defects. All are added before pages exist.
     void add(std::string_view name, CommandBody body);
+    // For an async command whose calls build on each other, as those do that write a record: one after the other, in
+    // the order in which pages call. `arrive` is asked at once, on the windows' thread; its body knows what held then.
+    void add_in_order(std::string_view name, std::function<CommandBody()> arrive);
 
     // Takes the invocation when its command is one of these.
     bool handle(Application& application, Invocation& invocation);
@@ -42,11 +45,18 @@ public:
     void expect_all_bodies() const;
 
 private:
+    struct Known {
+        CommandBody body;
+        std::function<CommandBody()> arrive;  // in its place, for calls in order
+        Task last = {};                       // of those
+    };
+
+    void add(std::string_view name, Known known);
     static void run(const CommandEntry& command, const CommandBody& body, Application& application,
                     Invocation& invocation, const Scope& scope);
 
     TaskPool& tasks_;
-    std::map<std::string, CommandBody, std::less<>> bodies_;
+    std::map<std::string, Known, std::less<>> known_;
 };
 
 }

@@ -38,14 +38,14 @@ Result<Json> get_history(const settings::Settings& settings, std::int64_t game_i
     return history;
 }
 
-// Only of the match that is being played. A pause may end after the player has left it.
-Result<Json> record_event(const bridge::ServiceContext& context, const Json& event) {
+// Only of the match that was played when the page told of it. A pause may end after the player has left it.
+Result<Json> record_event(Result<TaughtMatch> player, std::optional<std::int64_t> played, const Json& event) {
+    TaughtMatch match = TRY(std::move(player));
     const auto game_id = event["gameId"].as_i64();
-    const TaughtMatch match = TRY(taught_match(context.settings, game_id.value_or(0)));
     if (!game_id) return fail("teaching_game_invalid");
-    if (bridge::current_game_id(context.bridge) != game_id &&
-        !(event["event"].as_text() == "pause_end" &&
-          coach::pause_end_matches_open_pause(coach::read_teaching_archive(match), event)))
+    match.game_id = *game_id;
+    if (played != game_id && !(event["event"].as_text() == "pause_end" &&
+                               coach::pause_end_matches_open_pause(coach::read_teaching_archive(match), event)))
         return fail("teaching_game_changed");
     TRY(coach::record_teaching_event(match, event));
     return Json();
@@ -103,8 +103,11 @@ Result<Json> export_match(CommandCall& call, const bridge::ServiceContext& conte
 void add_teaching_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
     registry.add("mainline_teaching_get_history",
                  [context](CommandCall& call) { return get_history(context.settings, *call["gameId"].as_i64()); });
-    registry.add("mainline_teaching_record_event",
-                 [context](CommandCall& call) { return record_event(context, call["event"]); });
+    // Told of each line that is heard, while the disk may be busy: no window waits for it.
+    registry.add_in_order("mainline_teaching_record_event", [context]() -> CommandBody {
+        return [player = taught_match(context.settings, 0), played = bridge::current_game_id(context.bridge)](
+                   CommandCall& call) { return record_event(player, played, call["event"]); };
+    });
     registry.add("mainline_teaching_export_match",
                  [context](CommandCall& call) { return export_match(call, context); });
 }

@@ -1,5 +1,7 @@
 #include "commands/postgame/teaching_commands.hpp"
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <fstream>
 #include "base/core/atomic_file.hpp"
 #include "coach/speech/teaching_archive.hpp"
 #include "services/bridge/bridge_inner.hpp"
@@ -35,9 +37,12 @@ struct TeachingCommands : test::CommandTest {
     void play(int game_id) {
         state.inner.lock()->gameflow_session = parsed(fmt::format(R"({{"gameData": {{"gameId": {}}}}})", game_id));
     }
-    std::string report(std::string_view event, std::string_view changes = "{}") {
+    Answer begin_report(std::string_view event, std::string_view changes = "{}") {
         const Json whole = changed(parsed(event), changes);
-        return call("mainline_teaching_record_event", Json::object({{"event", whole}}).to_text(), "overlay-main");
+        return begin_call("mainline_teaching_record_event", Json::object({{"event", whole}}).to_text(), "overlay-main");
+    }
+    std::string report(std::string_view event, std::string_view changes = "{}") {
+        return begin_report(event, changes)();
     }
     std::string history() { return call("mainline_teaching_get_history", R"({"gameId": 7001})"); }
 
@@ -57,6 +62,36 @@ TEST_F(TeachingCommands, WhatPagesReportCanBeReadAfterwards) {
     EXPECT_EQ(report(heard, R"({"gameId": "7001"})"), "teaching_game_invalid");
     sign_in("");
     for (const std::string& answer : {report(heard), history()}) EXPECT_EQ(answer, "auth_required");
+}
+
+// The disk of a player who installs another game may take seconds for each file.
+TEST_F(TeachingCommands, NoWindowWaitsForTheDisk) {
+    ASSERT_EQ(report(heard), "null");
+    const fs::path archive = coach::teaching_archive_path({7001, settings::current_scope_account_key()}).value();
+    const std::string content = read_file(archive).value();
+    fs::remove(archive);
+    ASSERT_EQ(::mkfifo(archive.c_str(), 0600), 0);  // who reads it waits until somebody writes
+    Signal disk_is_free;
+    tasks.start("disk", [&](const Scope&) {
+        static_cast<void>(disk_is_free.wait(Scope().within(2s)));
+        std::ofstream(archive) << content;
+    });
+
+    std::vector<Answer> answers;
+    for (const char* line : {R"({"eventId": "e2"})", R"({"eventId": "e3", "kind": "sung"})", R"({"eventId": "e4"})"}) {
+        answers.push_back(begin_report(heard, line));
+        EXPECT_LT(windows_waited, 500ms);
+    }
+    play(7002);
+    answers.push_back(begin_report(heard, R"({"eventId": "e5"})"));
+    disk_is_free.raise();
+
+    std::vector<std::string> told, kept;
+    for (const Answer& answer : answers) told.push_back(answer());
+    EXPECT_THAT(told, testing::ElementsAre("null", "voice_event_invalid", "null", "teaching_game_changed"));
+    const Json stored = parsed(history());
+    for (const Json& event : stored["voiceEvents"].items()) kept.emplace_back(*event["eventId"].as_text());
+    EXPECT_THAT(kept, testing::ElementsAre("e1", "e2", "e4"));
 }
 
 TEST_F(TeachingCommands, AMatchThatWasLeftOnlyEndsItsPauses) {

@@ -23,20 +23,24 @@ protected:
             }}));
     }
 
+    using Answer = std::function<std::string()>;  // waits for it
     // What the page gets: the value as text, or the error's text.
     std::string call(std::string command, std::string_view arguments = "{}", const std::string& window = "main") {
+        return begin_call(std::move(command), arguments, window)();
+    }
+    Answer begin_call(std::string command, std::string_view arguments = "{}", const std::string& window = "main") {
         if (!application.window(window)) application.create_window({.label = window}).value();
         // It may still come when nobody waits any more.
         const auto answer = std::make_shared<Latest<std::string>>();
-        auto answered = answer->reader();
+        const auto answered = std::make_shared<Latest<std::string>::Reader>(answer->reader());
         Invocation invocation(std::move(command), parse_json(arguments).value(), {.window = window, .own_page = true},
                               *application.window(window), [answer](const Result<Json>& result) {
                                   answer->send(result ? result->to_text() : result.error().text());
                               });
         const auto asked = std::chrono::steady_clock::now();
-        if (!registry.handle(application, invocation)) return "no such command";
+        if (!registry.handle(application, invocation)) return [] { return "no such command"; };
         windows_waited = std::chrono::steady_clock::now() - asked;
-        return answered.next(Scope().within(patience)).value_or("no answer");
+        return [answer, answered] { return answered->next(Scope().within(patience)).value_or("no answer"); };
     }
     std::vector<std::string> take_events() { return std::exchange(*events_.lock(), {}); }
 

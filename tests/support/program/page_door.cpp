@@ -3,6 +3,7 @@
 #include <iostream>
 #include "base/core/codecs.hpp"
 #include "platform/system/linux/descriptor_watch.hpp"
+#include "support/flush_watch.hpp"
 
 namespace tarnivel::test {
 
@@ -31,6 +32,7 @@ void PageDoor::serve(const Scope& scope) {
 }
 
 void PageDoor::answer(const Json& request) {
+    if (request.contains("flushes")) return reply(flushed_by_first_thread());
     const auto window = application_.window(request["window"].as_text().value_or(""));
     if (!window) return reply(fail("no such window"));
     Result<> asked;

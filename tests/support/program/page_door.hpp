@@ -5,8 +5,9 @@
 namespace tarnivel::test {
 
 // Lets the test that started this program see its pages. It stands in the program built for tests alone: each line of
-// the standard input asks for one thing, {"window": "main", "script": "document.title"} or {"window": "main",
-// "picture": true}, and is answered by a line of the standard output (started_program.hpp is the other side).
+// the standard input asks for one thing, {"window": "main", "script": "document.title"}, {"window": "main",
+// "picture": true} or {"flushes": true}, and is answered by a line of the standard output (started_program.hpp is the
+// other side).
 class PageDoor {
 public:
     static constexpr std::string_view answer_mark = "page door: ";

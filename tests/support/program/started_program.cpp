@@ -136,6 +136,8 @@ std::string StartedProgram::picture(std::string_view window) {
     return from_base64(*ask(Json::object({{"window", window}, {"picture", true}})).as_text()).value();
 }
 
+Json StartedProgram::flushed_by_windows() { return ask(Json::object({{"flushes", true}})); }
+
 void StartedProgram::end_web_processes() {
     for (const ProcessEntry& process : list_processes())
         if (process.name == "WebKitWebProcess") ProcessHandle::open(process.pid).value().end().value();

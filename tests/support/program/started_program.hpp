@@ -48,6 +48,7 @@ public:
     // As the window's page calls a command. What fails is a text.
     Json invoke(std::string_view window, std::string_view command, const Json& arguments = Json::object());
     std::string picture(std::string_view window);  // PNG
+    Json flushed_by_windows();                     // see flush_watch.hpp
     void end_web_processes();                      // as crashes would
     // The same as evaluate; nothing while the window has no page that could answer.
     Json evaluate_if_there(std::string_view window, std::string_view script);

@@ -15,13 +15,15 @@ namespace tarnivel::coach {
 
 static constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
-static void save_quest_history(std::int64_t game_id, const Json& quest_state, const Json& rating) {
+// Beside the tick, which may come from the middle of a fight: the disk can take seconds.
+static void save_quest_history(TaskPool& tasks, std::int64_t game_id, const Json& quest_state, const Json& rating) {
     auto history = build_quest_history_entry(quest_state, rating);
     if (!history) return;
-    if (auto kept = archive_teaching_quest_phases({game_id, settings::current_scope_account_key()}, history->phase_id,
-                                                  std::move(history->entry));
-        !kept)
-        log::debug(target, "quest history was not saved", {{"err", kept.error().text()}});
+    const TaughtMatch match{game_id, settings::current_scope_account_key()};
+    tasks.start("quest history", [match, history = *std::move(history)](const Scope&) {
+        if (auto kept = archive_teaching_quest_phases(match, history.phase_id, history.entry); !kept)
+            log::debug(target, "quest history was not saved", {{"err", kept.error().text()}});
+    });
 }
 
 void rate_early_phase(const CoachServices& services, GuardedLiveState& live) {
@@ -42,7 +44,7 @@ void rate_early_phase(const CoachServices& services, GuardedLiveState& live) {
 
 void keep_phase_rating(const CoachServices& services, std::optional<std::int64_t> game_id, const Json& quest_state,
                        const Json& rating) {
-    if (positive(game_id)) save_quest_history(*game_id, quest_state, rating);
+    if (positive(game_id)) save_quest_history(services.tasks, *game_id, quest_state, rating);
     bridge::store_quest_progress(services.bridge, rating);
 }
 
