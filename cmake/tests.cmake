@@ -2,7 +2,7 @@
 # Folders under tests/ that have no library of that name test the whole program and may use everything.
 
 # Programs whose tests take long run in several parts at once, as the tests "folder/1", "folder/2" and so on.
-set(parts_of_gallery 4)
+set(parts_of_gallery 6)
 set(parts_of_platform_web_view 2)
 
 # The tests of the whole program run file by file, as "program/reminders" and so on, and files with many tests in parts:
@@ -16,7 +16,10 @@ function(tn_add_test_of_each_file environment)
     cmake_path(GET source STEM file)
     string(REGEX REPLACE "_test$" "" name program/${file})
     file(STRINGS ${source} tests REGEX "^TEST")
+    file(STRINGS ${source} repeated REGEX "^TEST_P")  # with two values each
     list(LENGTH tests count)
+    list(LENGTH repeated more)
+    math(EXPR count "${count} + ${more}")
     math(EXPR parts "(${count} + ${most_starts} - 1) / ${most_starts}")
     math(EXPR cost "1000 + ${count}")
     foreach(part RANGE 1 ${parts})

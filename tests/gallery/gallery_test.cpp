@@ -24,7 +24,14 @@ protected:
     inline static const fs::path root = TN_GALLERY;
 };
 
-class Gallery : public GalleryPages, public testing::WithParamInterface<std::tuple<const char*, int>> {
+// At 100 percent all samples are drawn, else those that ask for it.
+struct Part {
+    const char* name;
+    int percent;
+    int every = 1, first = 0;  // of them
+};
+
+class Gallery : public GalleryPages, public testing::WithParamInterface<std::tuple<const char*, Part>> {
 protected:
     Gallery() {
         fs::create_directories(pictures);
@@ -32,8 +39,8 @@ protected:
             auto asked = std::make_shared<Invocation>(std::move(invocation));
             const Result<> begun = asked->window().take_picture([asked](const Result<std::string>& png) {
                 const std::string name(asked->arguments()["name"].as_text().value());
-                const Result<> kept =
-                    png ? replace_file(pictures / (name + ".png"), *png) : std::unexpected(png.error());
+                const Result<> kept = png ? replace_file(pictures / (name + ".png"), *png, {.flushes = false})
+                                          : std::unexpected(png.error());
                 if (kept) return asked->resolve({});
                 asked->reject(kept.error().text());
             });
@@ -41,12 +48,14 @@ protected:
         };
     }
 
-    // What is wrong, as a list of lines. At 100 percent all samples are drawn, else those that ask for it.
-    Json faults(const char* locale, int percent) {
+    // What is wrong, as a list of lines
+    Json faults(const char* locale, const Part& part) {
+        const int percent = part.percent;
         const std::string script = R"((async () => {
             const faults = [];
             while (!window.gallery) await new Promise((soon) => setTimeout(soon, 5));
-            for (const name of percent === 100 ? gallery.names : gallery.namesAtEveryScale) {
+            const all = percent === 100 ? gallery.names : gallery.namesAtEveryScale;
+            for (const name of all.filter((_, place) => place % every === first)) {
                 if (!name.startsWith(begin)) continue;
                 for (const fault of await gallery.check(name, locale)) faults.push(`${name}: ${fault}`);
                 const file = `${name.replace(/[^a-z0-9]+/gi, "-")}.${locale}${percent === 100 ? "" : `.${percent}`}`;
@@ -62,9 +71,10 @@ protected:
                   .on_event = [&](const WebWindow& window, WindowEvent& event) {
                       if (event.kind != WindowEvent::Kind::load_finished) return;
                       window.set_zoom(percent / 100.0).value();
-                      std::ignore = window.evaluate(fmt::format("locale = '{}', percent = {}, begin = '{}';", locale,
-                                                                percent, samples ? samples : "") +
-                                                    script);
+                      const std::string wanted =
+                          fmt::format("locale = '{}', percent = {}, every = {}, first = {}, begin = '{}';", locale,
+                                      percent, part.every, part.first, samples ? samples : "");
+                      std::ignore = window.evaluate(wanted + script);
                   }});
         });
     }
@@ -75,8 +85,8 @@ protected:
 };
 
 TEST_P(Gallery, EverySampleIsWhole) {
-    const auto& [locale, percent] = GetParam();
-    const Json found = faults(locale, percent);
+    const auto& [locale, part] = GetParam();
+    const Json found = faults(locale, part);
     EXPECT_EQ(found, Json::array({})) << found.to_text();
 }
 
@@ -96,11 +106,14 @@ TEST_F(GalleryPages, OverlaysDrawNothingOnceNobodySeesThem) {
 }
 
 INSTANTIATE_TEST_SUITE_P(In, Gallery,
-                         testing::Combine(testing::Values("zh-CN", "en-US"), testing::Values(100, 50, 200)),
+                         testing::Combine(testing::Values("zh-CN", "en-US"),
+                                          testing::Values(Part{"HalfAt100Percent", 100, 2, 0},
+                                                          Part{"OtherHalfAt100Percent", 100, 2, 1},
+                                                          Part{"At50Percent", 50}, Part{"At200Percent", 200})),
                          [](const auto& shown) {
                              const bool is_chinese = std::get<0>(shown.param) == std::string_view("zh-CN");
-                             return fmt::format("{}At{}Percent", is_chinese ? "Chinese" : "English",
-                                                std::get<1>(shown.param));
+                             return fmt::format("{}{}", is_chinese ? "Chinese" : "English",
+                                                std::get<1>(shown.param).name);
                          });
 
 }

@@ -111,15 +111,16 @@ TEST_F(MayhemMatch, TellsWhichAugmentToTake) {
         "void window.tarnivel.listen('tarn:live-question-answer', ({ result }) => (window.answer = result))");
     // While the match has only just begun, the coach may say that he isn't ready; then the player asks again.
     Json answer;
-    for (int i = 1; i <= 5 && answer["answer"]["voiceLine"] != Json("I'd pick 歌利亚巨人."); ++i) {
+    int asked = 0;
+    EXPECT_TRUE(eventually([&] {
         Json question = parsed(R"({"op": "live_question", "rawText": "Which augment should I pick?"})");
-        question.set("requestId", fmt::format("lq-1-{}", i));
+        question.set("requestId", fmt::format("lq-1-{}", ++asked));
         program.evaluate("overlay-main", "void (window.answer = null)");
         program.invoke("overlay-main", "coach_voice_control", Json::object({{"payload", std::move(question)}}));
         program.wait_until("overlay-main", "Boolean(window.answer)");
         answer = program.evaluate("overlay-main", "window.answer");
-    }
-    EXPECT_EQ(answer["answer"]["voiceLine"], Json("I'd pick 歌利亚巨人.")) << answer.to_text();
+        return answer["answer"]["voiceLine"] == Json("I'd pick 歌利亚巨人.");
+    })) << answer.to_text();
     EXPECT_EQ(backend.times_seen("POST /api/coach/live-question"), 0);
 }
 

@@ -2,14 +2,17 @@ import { render } from "preact";
 import { Questions } from "../src/shared/parts/notice";
 import { type Locale, speakIn } from "../src/shared/texts";
 import { play } from "./program";
-import { find, type Sample } from "./sample";
-import { samples } from "./samples";
+import { find, type Sample, type Samples } from "./sample";
 
 // One sample in a page of its own.
 
 const asked = new URLSearchParams(location.search);
 const locale = asked.get("locale") as Locale;
-export const sample = samples.get(asked.get("name") ?? "")!;
+const [folder = "", name = ""] = asked.get("name")!.split(": ");
+
+// All of them would take longer to load than most take to draw.
+const files = import.meta.glob<Samples>("../src/**/samples.tsx", { import: "default" });
+export const sample = (await files[`../src/${folder}/samples.tsx`]!())[name]!;
 
 /** Once nothing has changed for a moment; where something loads, that is longer than it waits to say so. */
 const settled = () =>

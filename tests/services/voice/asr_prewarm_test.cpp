@@ -1,5 +1,6 @@
 #include "services/voice/asr_prewarm.hpp"
 #include <gmock/gmock.h>
+#include "support/patience.hpp"
 
 namespace tarnivel::voice {
 namespace {
@@ -23,10 +24,10 @@ TEST(AsrPrewarm, LoadsOncePerRosterAndLanguage) {
                         .clock = clock});
     const auto next = [&] {
         // What runs already keeps others from beginning.
-        for (int i = 0; i < 500 && loads.size() == 0; ++i) {
+        test::eventually([&] {
             prewarm.schedule_asr_prewarm();
-            static_cast<void>(Scope().sleep(10ms));
-        }
+            return loads.size() > 0;
+        });
         return loads.take().value_or("nothing");
     };
     const auto is_quiet = [&] {
