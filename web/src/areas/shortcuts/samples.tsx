@@ -12,6 +12,8 @@ const combos = {
     mouseMode: "",
     tabHold: "Ctrl+Shift+Tilde",
     voiceRoomPushToTalk: "X",
+    toggleSmoothMode: "Ctrl+J",
+    refresh: "Ctrl+T",
     companionInvokeChat: "Alt+B",
     companionViviro: "Ctrl+Alt+M",
     vedividavAvar: "Ctrl+Alt+L",
@@ -25,6 +27,14 @@ const taken = { valid: false, conflicts: [{ combo: "F8", shortcutIds: ["companio
 
 export default {
     shortcuts: { address, everyScale: true, answers, after: () => find(".shortcut") },
+    "during champion select": {
+        address: "/", // where the window turns as it begins
+        answers: { ...answers, overlay_get_runtime_snapshot: { rawPhase: "ChampSelect" }, overlay_get_mouse_policy: { ignored: true }, player_inspector_set_active: null },
+        after: async () => {
+            location.hash = address;
+            await find(".shortcut");
+        },
+    },
     "with a companion": {
         address,
         answers: { ...answers, companion_get_native_window_state: { enabled: true } },

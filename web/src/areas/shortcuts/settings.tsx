@@ -1,9 +1,12 @@
 import "./shortcuts.css";
+import { Fragment } from "preact";
 import { useLayoutEffect, useState } from "preact/hooks";
+import { useMoment } from "../../main/moment";
 import { call, type Failure } from "../../shared/call";
 import { companionWindow } from "../../shared/companion";
 import { wordsFor } from "../../shared/errors";
-import { Row } from "../../shared/parts";
+import { Row, Switch, useSetting } from "../../shared/parts";
+import { shortcuts } from "../../shared/shortcuts";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { roomsOffered } from "../share/offered";
@@ -11,14 +14,7 @@ import { keysOf } from "./keys";
 import { learn } from "./learning";
 import * as texts from "./texts";
 
-/** `idle`: nothing answers to it, so that its keys are free to take. */
-const shortcuts = source<Record<string, { combo: string; idle: boolean }>>({
-    ask: "settings_describe_shortcuts",
-    event: "tarn:shortcuts-updated",
-    everyones: true,
-});
-
-const always = ["toggle", "hideCurrentGuidance", "skipCoachVoiceLine", "mouseMode", "tabHold"];
+const always = ["toggle", "hideCurrentGuidance", "skipCoachVoiceLine", "mouseMode", "tabHold", "toggleSmoothMode", "refresh"];
 const ofRooms = ["voiceRoomPushToTalk"];
 const ofCompanion = ["companionInvokeChat", "companionViviro", "vedividavAvar"];
 
@@ -86,6 +82,23 @@ const Shortcut = ({ action, combination, free }: { action: string; combination: 
     );
 };
 
+const mouse = source<{ ignored: boolean }>({ ask: "overlay_get_mouse_policy", every: 1000, everyones: true });
+
+const ClicksGoThrough = () => {
+    const t = useTexts(texts);
+    const { value, failedAt, save } = useSetting(mouse);
+    if (!value) return null;
+    const change = (ignored: boolean) => void save({ ignored }, () => call("overlay_set_mouse_policy", { ignored }));
+    return (
+        <Row label={t.through} note={t.throughNote} failed={failedAt()}>
+            <Switch on={value.ignored} change={change} />
+        </Row>
+    );
+};
+
+/** What the key switches, too. In a match it stays as it is: the overlay would take the game's clicks. */
+const MouseMode = () => (useMoment() === "draft" ? <ClicksGoThrough /> : null);
+
 export default () => {
     const { value } = useSource(shortcuts);
     const hasCompanion = useSource(companionWindow).value?.enabled;
@@ -94,5 +107,10 @@ export default () => {
     const absent = [...(hasRooms === false ? ofRooms : []), ...(hasCompanion === false ? ofCompanion : [])];
     const free = Object.keys(value).filter((action) => value[action]!.idle || absent.includes(action));
     const shown = [...always, ...(hasRooms ? ofRooms : []), ...(hasCompanion ? ofCompanion : [])];
-    return shown.map((action) => <Shortcut key={action} action={action} combination={value[action]!.combo} free={free} />);
+    return shown.map((action) => (
+        <Fragment key={action}>
+            <Shortcut action={action} combination={value[action]!.combo} free={free} />
+            {action === "mouseMode" && <MouseMode />}
+        </Fragment>
+    ));
 };
