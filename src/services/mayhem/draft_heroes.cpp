@@ -208,7 +208,7 @@ void MayhemDraft::fetch_draft_hero_grades(const Scope& scope, const Question& qu
         if (auto entry = hero_pool_entry(hero)) pool.push(*std::move(entry));
 
     Json recommendations;
-    bool is_news = true;
+    bool is_news = true, is_offered = true;
     if (!pool.empty()) {
         const std::size_t limit = std::clamp<std::size_t>(question.heroes.size(), 1, 20);
         Json body = Json::object(
@@ -219,6 +219,7 @@ void MayhemDraft::fetch_draft_hero_grades(const Scope& scope, const Question& qu
                                                      .body = std::move(body)});
         if (answer) recommendations = (*answer)["recommendations"];
         is_news = answer || answer.error().is_news;
+        is_offered = answer || answer.error().kind != backend::not_offered;
     }
     if (scope.stopping()) return;
     if (recommendations.items().empty() && is_news)
@@ -227,8 +228,10 @@ void MayhemDraft::fetch_draft_hero_grades(const Scope& scope, const Question& qu
 
     Json slots =
         recommendations.items().empty() ? question.pending : graded_hero_slots(question.heroes, recommendations);
+    Json graded = payload(question.session_key, std::move(slots), "draft_hero_slots");
+    if (!is_offered) graded.member("runtime").set("unavailableReason", backend::not_offered);
     if (!publish_draft_result(context_, {question.platform, [&] { return is_draft_result_current(question); }},
-                              payload(question.session_key, std::move(slots), "draft_hero_slots")))
+                              std::move(graded)))
         log::debug(target, "mayhem: discarding stale draft grade result",
                    {{"mayhem_runtime_generation", question.generation}});
 }

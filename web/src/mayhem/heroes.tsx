@@ -11,7 +11,8 @@ interface Hero {
 export interface HeroOffer {
     presentation?: string;
     currentHeroes?: Hero[];
-    runtime?: { draftSlotCount?: number; draftSlotGapPx?: number | null };
+    /** `unavailableReason`: why there are no grades. */
+    runtime?: { draftSlotCount?: number; draftSlotGapPx?: number | null; unavailableReason?: string };
 }
 
 /** One grade below each champion of the row in the League client. */

@@ -140,7 +140,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     if (scene === "mayhem draft")
         return (
             <Part name="draft">
-                <MayhemDraft heroes={heroes} />
+                <MayhemDraft {...heroes} />
             </Part>
         );
     if (!scene) return null;

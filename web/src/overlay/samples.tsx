@@ -142,7 +142,7 @@ const inDraft = (result: object | null): Samples[string] => ({
 });
 
 const toTake = [[103, "B"], [266, "S"], [81, "A"], [11, "?"], [21, "A"], [62, "C"], [99, "S"], [136, "D"], [412, "B"], [111, "?"]];
-const inMayhemDraft = (heroes: (string | number)[][]): Samples[string] => ({
+const inMayhemDraft = (heroes: (string | number)[][], runtime: object = {}): Samples[string] => ({
     style: "overlay",
     size: [430, 540],
     events: {
@@ -151,6 +151,7 @@ const inMayhemDraft = (heroes: (string | number)[][]): Samples[string] => ({
             {
                 presentation: "overlay_mayhem_draft_heroes",
                 currentHeroes: heroes.map(([id, display_grade], offeredIndex) => ({ id, display_grade, offeredIndex })),
+                runtime,
             },
         ],
     },
@@ -202,6 +203,7 @@ export default {
     },
     "mayhem draft": inMayhemDraft(toTake),
     "mayhem draft, before there are grades": inMayhemDraft(toTake.map(([id]) => [id!, "?"])),
+    "mayhem draft without the service": inMayhemDraft(toTake.map(([id]) => [id!, "?"]), { unavailableReason: "not_offered" }),
     "mayhem draft, nobody to take": inMayhemDraft([]),
     lesson: {
         style: "overlay",

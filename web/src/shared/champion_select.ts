@@ -11,7 +11,13 @@ export interface Selection {
 }
 
 /** Champion select as the program sees it. */
-export const selectionNow = source<{ authRequired: boolean; bpSelection?: Selection | null; training?: TrainingQuestion | null }>({
+export const selectionNow = source<{
+    authRequired: boolean;
+    bpSelection?: Selection | null;
+    /** The role that champions are suggested for. */
+    bp?: { analysis: { bp: { role: string } } } | null;
+    training?: TrainingQuestion | null;
+}>({
     ask: "client_live_get_snapshot",
     event: ["tarn:champ-select-session", "tarn:draft-session-update", "tarn:gameflow-phase", "tarn:training-challenge-profile-update"],
 });

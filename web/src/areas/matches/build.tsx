@@ -1,21 +1,41 @@
 import { useState } from "preact/hooks";
 import { call, Failure } from "../../shared/call";
+import { championKey } from "../../shared/champion_keys";
 import { championName } from "../../shared/champions";
 import { type Selection, selectionNow } from "../../shared/champion_select";
 import { wordsFor } from "../../shared/errors";
 import { Button, Failed, Light, Section, State } from "../../shared/parts";
+import { useAddress } from "../../shared/router";
 import { sources, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import "./matches.css";
 import * as buildTexts from "./build_texts";
+import { Equipment } from "./equipment";
 import * as texts from "./texts";
 import { roleName } from "./words";
 
+interface Items {
+    ids?: number[];
+    items?: { item_id?: number; id?: number }[];
+}
 /** What the program writes into the client is in here; nothing else of a build is known. */
 interface Build {
-    recommended_setup?: { runes?: unknown; summoner_spells?: unknown; starter_items?: unknown } | null;
-    recommended_build?: object | null;
+    recommended_setup?: {
+        runes?: { import_client_data?: { selectedPerkIds?: number[]; subStyleId?: number } } | null;
+        summoner_spells?: unknown;
+        starter_items?: Items | null;
+    } | null;
+    recommended_build?: Partial<Record<"boots" | "core_build" | "last_item_build", Items | null>> | null;
 }
+
+const idsOf = (from?: Items | null) => from?.ids ?? from?.items?.flatMap(({ item_id, id }) => item_id ?? id ?? []) ?? [];
+const equipmentOf = ({ recommended_setup: setup, recommended_build: items }: Build) => {
+    const { selectedPerkIds: [keystone] = [], subStyleId } = setup?.runes?.import_client_data ?? {};
+    return {
+        runes: [keystone, subStyleId].filter((id) => id !== undefined),
+        items: [setup?.starter_items, items?.boots, items?.core_build, items?.last_item_build].flatMap(idsOf),
+    };
+};
 
 const buildFor = sources<string, { entry: { builds?: Build[] | null } }>((request) => ({
     ask: "ranked_get_build_by_hero",
@@ -64,7 +84,7 @@ const Offer = ({ selection, build }: { selection: Selection; build: Build }) => 
         }
     };
     return (
-        <div class="build">
+        <>
             <Button main disabled={busy} do={set}>
                 {t.set(...names)}
             </Button>
@@ -81,25 +101,49 @@ const Offer = ({ selection, build }: { selection: Selection; build: Build }) => 
                     );
                 })}
             </div>
-        </div>
+        </>
     );
 };
 
-const BuildFor = ({ selection }: { selection: Selection }) => {
+/** `isChosen`: only then does the client take it. */
+const BuildFor = ({ selection, isChosen }: { selection: Selection; isChosen: boolean }) => {
     const t = useTexts(buildTexts);
     const { championKey: heroKey, role, enemyKey: enemyHero } = selection;
     const { value, failure, again } = useSource(buildFor(JSON.stringify({ heroKey, role, enemyHero })));
     const build = value?.entry.builds?.[0];
-    if (build && Object.values(offered(build)).some(Boolean)) return <Offer selection={selection} build={build} />;
+    if (build && Object.values(offered(build)).some(Boolean))
+        return (
+            <div class="build">
+                <Equipment of={equipmentOf(build)} />
+                {isChosen ? <Offer selection={selection} build={build} /> : <small>{t.notChosen}</small>}
+            </div>
+        );
     if (failure) return <Failed failure={failure} again={again} errors={t.errors} />;
     return value ? <State kind="empty" text={t.errors.ranked_build_not_found} /> : <State kind="loading" />;
+};
+
+const Champion = ({ selection, isChosen }: { selection: Selection; isChosen: boolean }) => {
+    const words = useTexts(texts);
+    const name = championName(selection.championId, selection.championName || selection.championKey);
+    return (
+        <Section title={name} note={roleName(selection.role, words)}>
+            <BuildFor key={selection.championId} selection={selection} isChosen={isChosen} />
+        </Section>
+    );
+};
+
+/** One of those that the program suggests, once the player has clicked him there. */
+const useAskedFor = (role = ""): Selection | undefined => {
+    const championId = Number(new URLSearchParams(useAddress().split("?")[1]).get("champion"));
+    const key = championKey(championId);
+    return key ? { championId, championKey: key, championName: "", role, enemyKey: "" } : undefined;
 };
 
 /** In champion select: runes, items and summoner spells by one button, once the champion is certain. */
 export default () => {
     const t = useTexts(buildTexts);
-    const words = useTexts(texts);
-    const { value, again } = useSource(selectionNow, ({ authRequired, bpSelection }) => ({ authRequired, bpSelection }));
+    const { value, again } = useSource(selectionNow, ({ authRequired, bpSelection, bp }) => ({ authRequired, bpSelection, role: bp?.analysis.bp.role }));
+    const asked = useAskedFor(value?.role);
     if (value?.authRequired)
         return (
             <Section title={t.title}>
@@ -107,11 +151,10 @@ export default () => {
             </Section>
         );
     const selection = value?.bpSelection;
-    if (!selection) return null;
-    const name = championName(selection.championId, selection.championName || selection.championKey);
     return (
-        <Section title={name} note={roleName(selection.role, words)}>
-            <BuildFor key={selection.championId} selection={selection} />
-        </Section>
+        <>
+            {value && asked && asked.championId !== selection?.championId && <Champion selection={asked} isChosen={false} />}
+            {selection && <Champion selection={selection} isChosen />}
+        </>
     );
 };

@@ -10,6 +10,7 @@ export const zh = {
     steps: { perks: "符文", itemSet: "出装", summonerSpells: "召唤师技能" },
     set: (...names: string[]) => `设置${names.join("、")}`,
     outcome: (step: string, what: string) => `${step}：${what}`,
+    notChosen: "选定这个英雄后，可以一键设置。",
     done: "已设置。",
     refused: "客户端没有接受。",
     errors: {
@@ -40,6 +41,7 @@ export const en: typeof zh = {
     steps: { perks: "Runes", itemSet: "Items", summonerSpells: "Summoner spells" },
     set: (...names) => `Set ${new Intl.ListFormat("en-GB").format(names.map((name) => name.toLowerCase()))}`,
     outcome: (step, what) => `${step}: ${what}`,
+    notChosen: "Once you have picked this champion, one click sets it all.",
     done: "Done.",
     refused: "The client refused.",
     errors: {

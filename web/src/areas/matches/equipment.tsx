@@ -6,8 +6,8 @@ import { useTexts } from "../../shared/texts";
 import * as texts from "./equipment_texts";
 import type { MatchPlayer } from "./match_detail";
 
-/** His runes and what he had bought in the end: pictures where the client has them, else their names. */
-export const Equipment = ({ of: { runes, items } }: { of: MatchPlayer }) => {
+/** Runes and items, such as those that a player had in the end: pictures where the client has them, else their names. */
+export const Equipment = ({ of: { runes, items } }: { of: Pick<MatchPlayer, "runes" | "items"> }) => {
     const t = useTexts(texts);
     const [hasPictures, setHasPictures] = useState<boolean>();
     const all = [

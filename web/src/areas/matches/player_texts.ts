@@ -8,6 +8,10 @@ export const zh = {
     choosing: "还没选英雄",
     won: (wins: number, games: number) => `${games} 局 ${wins} 胜`,
     noGames: "没有对局",
+    season: (wins: number, games: number) => `本赛季排位 ${games} 局 ${wins} 胜`,
+    kda: (value: string) => `KDA ${value}`,
+    and: "，",
+    firstThisSeason: "本赛季排位没用过",
     games: "显示哪些对局",
     queues: { all: "全部对局", q_420: "单双排", q_440: "灵活组排" },
 };
@@ -21,6 +25,10 @@ export const en: typeof zh = {
     choosing: "No champion yet",
     won: (wins, games) => `${wins} of ${games} won`,
     noGames: "No matches",
+    season: (wins, games) => `${wins} of ${games} won in ranked`,
+    kda: (value) => `KDA ${value}`,
+    and: ", ",
+    firstThisSeason: "new in ranked this season",
     games: "Which matches to show",
     queues: { all: "All matches", q_420: "Solo/Duo", q_440: "Flex" },
 };

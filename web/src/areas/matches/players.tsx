@@ -26,10 +26,10 @@ const Games = ({ games }: { games: readonly RecentGame[] }) => (
 
 /** `isSecret` says that nothing is told of anybody in his team. */
 const Line = ({ player, queue, isSecret }: { player: SeenPlayer; queue: number; isSecret: boolean }) => {
-    const { games, record, ...shown } = useSummary(player, queue);
+    const { games, record, season, role, ...shown } = useSummary(player, queue);
     return (
         <div class={`seen-player ${player.isSelf ? "own-player" : ""}`}>
-            <Player small={player.status === "hidden"} {...shown} />
+            <Player small={player.status === "hidden"} {...shown} role={[season, role].filter(Boolean).join(" · ")} />
             <small>{!isSecret && record}</small>
             <Games games={games} />
         </div>

@@ -88,6 +88,7 @@ const seen = (id: number, more: object = {}) => ({
     championId: champions[id - 1], assignedPosition: roles[(id - 1) % 5], isSelf: id === 3, status: "loaded",
     identity: { gameName: names[id - 1] || "Wren" },
     ranked: id % 4 ? [{ ...queues[0], division: ["I", "II", "III"][id % 3] }] : [],
+    seasonChampion: [{ games: 24, wins: 13, kda: 3.14 }, { games: 0, wins: 0, kda: null }, null][id % 3],
     recentGames: Array.from({ length: 4 + ((id * 3) % 8) }, (_, game) => ({
         gameId: 100 * id + game, queueId: game % 3 ? 420 : 440, championId: champions[(id + game) % 10],
         win: (id * 7 + game * 5) % 9 < 5, kills: game, deaths: 3, assists: 6,
@@ -103,8 +104,19 @@ const draft = {
     ...open,
     overlay_get_runtime_snapshot: { rawPhase: "ChampSelect" },
     player_inspector_set_active: players((id) => (id > 5 ? { ...hidden, championId: id > 8 ? 0 : champions[id - 1] } : id === 2 ? { ...hidden, status: "visible" } : {})),
-    client_live_get_snapshot: { authRequired: false, bpSelection: { championId: 103, championKey: "Ahri", championName: "", role: "mid", enemyKey: "" } },
-    ranked_get_build_by_hero: { success: true, entry: { builds: [{ recommended_setup: { runes: {}, summoner_spells: {} }, recommended_build: {} }] } },
+    client_live_get_snapshot: { authRequired: false, bp: { analysis: { bp: { role: "MID" } } }, bpSelection: { championId: 103, championKey: "Ahri", championName: "", role: "mid", enemyKey: "" } },
+    ranked_get_build_by_hero: {
+        success: true,
+        entry: {
+            builds: [{
+                recommended_setup: {
+                    runes: { import_client_data: { selectedPerkIds: [8112, 8139], subStyleId: 8200 } },
+                    summoner_spells: {}, starter_items: { ids: [1056, 2003] },
+                },
+                recommended_build: { boots: { ids: [3020] }, core_build: { ids: [6655, 3100, 3157] }, last_item_build: { ids: [3089] } },
+            }],
+        },
+    },
 };
 const set = { success: true };
 const applied = (answer: unknown) => ({ address: "/", answers: { ...draft, lcu_apply_bp_recommendation_config: answer }, after: clickOn(".build .button") });
@@ -179,6 +191,7 @@ export default {
     "list not answered": { address: "/matches", answers: { player_inspector_get_local_matches: never } },
     "list failed": { address: "/matches", answers: { player_inspector_get_local_matches: refused("local_matches_cache_unavailable") } },
     "champion select": { address: "/", answers: draft },
+    "champion select, a suggested champion": { address: "/", answers: { ...draft, assets_resolve_game_icon: colour }, after: () => (location.hash = "/?champion=112") },
     "champion select, all set": applied({ success: true, partial: false, results: { perks: set, itemSet: set, summonerSpells: set } }),
     "champion select, partly set": applied({
         success: true, partial: true,

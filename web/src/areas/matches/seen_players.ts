@@ -1,6 +1,7 @@
 import { useLayoutEffect } from "preact/hooks";
 import { call } from "../../shared/call";
 import { championName } from "../../shared/champions";
+import { number } from "../../shared/formats";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import type { Rank } from "./matches";
@@ -27,6 +28,8 @@ export interface SeenPlayer {
     identity?: { gameName: string } | null;
     ranked?: Rank[];
     recentGames?: RecentGame[];
+    /** How he has done in this ranked season with the champion that he is on. Null when that can't be told. */
+    seasonChampion?: { games: number; wins: number; kda: number | null } | null;
     /** What could be read of him: of one whose matches weren't, nobody knows whether he has any. */
     coverage?: { history: boolean };
 }
@@ -62,6 +65,9 @@ export const usePlayers = () => {
     return value;
 };
 
+const seasonWords = (t: typeof playerTexts.zh, { games, wins, kda }: NonNullable<SeenPlayer["seasonChampion"]>) =>
+    games ? [t.season(wins, games), kda !== null && t.kda(number(kda, 1))].filter(Boolean).join(t.and) : t.firstThisSeason;
+
 const shownGames = 10;
 
 /** What is said of a player; of the matches only those of one queue count, or of all with 0. */
@@ -79,6 +85,7 @@ export const useSummary = (player: SeenPlayer, queue = 0) => {
         name: identity?.gameName || undefined,
         role: roleName(player.assignedPosition, words),
         rank: solo && rankName(solo),
+        season: player.seasonChampion ? seasonWords(t, player.seasonChampion) : undefined,
         record: state || (decided.length > 0 ? t.won(decided.filter(({ win }) => win).length, decided.length) : t.noGames),
         games,
     };

@@ -11,18 +11,22 @@ import { CloseButton } from "./close_button";
 import { reportInDraft } from "./draft_over";
 import * as texts from "./texts";
 
-type Heroes = NonNullable<HeroOffer["currentHeroes"]>;
+interface Heroes {
+    heroes: NonNullable<HeroOffer["currentHeroes"]>;
+    isOffered: boolean;
+}
 
 /** The champions that the player could take. Heard all the time: they are told before the page knows of the draft. */
 export const useHeroes = () => {
-    const [heroes, setHeroes] = useState<Heroes>([]);
+    const [heroes, setHeroes] = useState<Heroes>({ heroes: [], isOffered: true });
     useEvent<HeroOffer | null>("tarn:mayhem-overlay-data", (offer) => {
-        if (offer?.presentation === "overlay_mayhem_draft_heroes") setHeroes(offer.currentHeroes ?? []);
+        if (offer?.presentation !== "overlay_mayhem_draft_heroes") return;
+        setHeroes({ heroes: offer.currentHeroes ?? [], isOffered: offer.runtime?.unavailableReason !== "not_offered" });
     });
     return heroes;
 };
 
-const gradeOf = ({ display_grade: grade }: Heroes[number]) => (grade === "?" ? "" : grade);
+const gradeOf = ({ display_grade: grade }: Heroes["heroes"][number]) => (grade === "?" ? "" : grade);
 
 const begin = (gesture: "move" | "resize") => (event: PointerEvent) => {
     if (event.button !== 0 || (event.target as Element).closest("button")) return;
@@ -30,7 +34,7 @@ const begin = (gesture: "move" | "resize") => (event: PointerEvent) => {
 };
 
 /** The row of the League client by name, the best first: on the row itself there is only room for the grades. */
-export const MayhemDraft = ({ heroes }: { heroes: Heroes }) => {
+export const MayhemDraft = ({ heroes, isOffered }: Heroes) => {
     const t = useTexts(texts);
     const best = bestOf(heroes.map(gradeOf).filter(Boolean));
     return (
@@ -41,6 +45,7 @@ export const MayhemDraft = ({ heroes }: { heroes: Heroes }) => {
                 <CloseButton />
             </header>
             {!heroes.length && <p>{t.noneToTake}</p>}
+            {!isOffered && <p role="status">{t.gradesNotOffered}</p>}
             <ul class="heroes">
                 {heroes
                     .toSorted((one, other) => bestFirst(gradeOf(one), gradeOf(other)))

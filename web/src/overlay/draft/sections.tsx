@@ -1,8 +1,10 @@
+import { call } from "../../shared/call";
 import { championId, championNamed } from "../../shared/champion_keys";
 import { percent, unknown } from "../../shared/formats";
 import { Picture } from "../../shared/parts/picture";
 import { useTexts } from "../../shared/texts";
 import type { Champion, News } from "./advice";
+import { reportInDraft } from "./draft_over";
 import * as texts from "./texts";
 
 const nameOf = (champion?: Champion) => (champion ? championNamed(champion.key, champion.name) : "?");
@@ -29,6 +31,10 @@ const Names = ({ title, champions }: { title: string; champions: Champion[] }) =
         </p>
     ) : null;
 
+/** In the main window. */
+const openBuild = ({ key }: Champion) =>
+    void call("overlay_open_live_workspace", { payload: { championId: championId(key) ?? null } }).catch(reportInDraft);
+
 /** Whom to pick and to ban. */
 export const Picks = ({ news: { picks, bans, expected } }: { news: News }) => {
     const t = useTexts(texts);
@@ -38,10 +44,12 @@ export const Picks = ({ news: { picks, bans, expected } }: { news: News }) => {
             <ul class="picks">
                 {picks.map(({ champion, share, against }) => (
                     <li key={champion.key}>
-                        <Picture of="champion" id={championId(champion.key) ?? champion.key} name={nameOf(champion)} />
-                        <b>{nameOf(champion)}</b>
-                        {share !== undefined && <span>{t.wins.replace("{share}", percent(share))}</span>}
-                        {against && <small>{t.against.replace("{name}", nameOf(against))}</small>}
+                        <button type="button" title={t.openBuild} onClick={() => openBuild(champion)}>
+                            <Picture of="champion" id={championId(champion.key) ?? champion.key} name={nameOf(champion)} />
+                            <b>{nameOf(champion)}</b>
+                            {share !== undefined && <span>{t.wins.replace("{share}", percent(share))}</span>}
+                            {against && <small>{t.against.replace("{name}", nameOf(against))}</small>}
+                        </button>
                     </li>
                 ))}
             </ul>

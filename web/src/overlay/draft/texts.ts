@@ -11,6 +11,7 @@ export const zh = {
     style: "风格",
     styles: { balanced: "均衡", lane: "重对线", team: "重团队" },
     picks: "建议选择",
+    openBuild: "查看出装与符文",
     wins: "胜率 {share}",
     against: "对阵{name}",
     bans: "建议禁用",
@@ -27,6 +28,7 @@ export const zh = {
     dock: "放回",
     hidden: "开局前看不到队友是谁。",
     failed: "暂时无法获取建议，稍后会自动重试。",
+    gradesNotOffered: "英雄的评分需要 Tarnivel 在线服务。",
     notOffered: "选人建议需要 Tarnivel 在线服务。",
 };
 
@@ -41,6 +43,7 @@ export const en: typeof zh = {
     style: "Style",
     styles: { balanced: "Balanced", lane: "Strong lane", team: "Strong team" },
     picks: "Pick",
+    openBuild: "See runes and items",
     wins: "wins {share}",
     against: "against {name}",
     bans: "Ban",
@@ -57,5 +60,6 @@ export const en: typeof zh = {
     dock: "Put back",
     hidden: "Who your teammates are stays hidden until the match.",
     failed: "Advice can't be reached right now. It will be tried again soon.",
+    gradesNotOffered: "Grades for champions need Tarnivel's online service.",
     notOffered: "Advice for drafts needs Tarnivel's online service.",
 };
