@@ -97,7 +97,7 @@ export default defineConfig(({ mode }) => ({
                 // In the gallery the main window is no entry: joined with a page, it would draw before that is ready.
                 experimentalMinChunkSize: mode === "gallery" ? 0 : 20000,
                 // Small as they are, they would be joined with the main window's first script.
-                manualChunks: (id) => /\/(uqr|editor_texts|status(?=_)|scene(?=_)|taken|fill_ins|reminder(?=_(names|library))|review(?=\/(texts|facts|performance)\b))/.exec(id)?.[1],
+                manualChunks: (id) => /\/(uqr|editor_texts|talk(?=\.ts)|status(?=_)|scene(?=_)|taken|fill_ins|reminder(?=_(names|library))|review(?=\/(texts|facts|performance)\b))/.exec(id)?.[1],
                 onlyExplicitManualChunks: true,
                 // The launcher's script keeps its name.
                 entryFileNames: (entry) => (entry.name === "launcher" ? "launcher.js" : "assets/[name]-[hash].js"),

@@ -3,6 +3,7 @@ import { call } from "../shared/call";
 import { steadyNow } from "../shared/clock";
 import { useEvent } from "../shared/hooks";
 import { deliver } from "../shared/lines";
+import { chosenMicrophone, useLookForMicrophones } from "../shared/microphones";
 import { useSource } from "../shared/source";
 import { voiceControl } from "../shared/speaker";
 import { type Hearing, listen, type Ports, Talk } from "../shared/talk";
@@ -35,6 +36,7 @@ export const useHearing = () => {
         lastWish.current.trouble = trouble;
         if (!isOpen) await openToRead();
     };
+    useLookForMicrophones(true);
     useEvent("tarn:companion-native-hidden", () => setListens(false));
     // A text box that was opened for it can't hear of it before it is there.
     useEvent("tarn:companion-writing", () => {
@@ -53,6 +55,7 @@ export const useHearing = () => {
             take: (said) => deliver({ control: voiceControl, question: async () => false }, said),
             now: steadyNow,
             language: () => (currentLocale() === "en-US" ? "en" : "zh"),
+            microphone: chosenMicrophone,
             listens: () => now.listens,
             show: (next) => {
                 setHearing(next);

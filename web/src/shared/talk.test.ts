@@ -31,6 +31,7 @@ beforeEach(() => {
             return (typeof answer === "function" ? answer() : answer) as T;
         },
         language: () => "en",
+        microphone: () => "system_default",
         listens: () => listens,
         take: async ({ text }) => (asked.push(text), true),
         now: () => 0,

@@ -25,6 +25,8 @@ export interface Ports {
     take: (said: Said) => Promise<boolean>;
     now: () => number;
     language: () => "zh" | "en";
+    /** By which he is heard. */
+    microphone: () => string;
     /** Whether all that he says is heard, without a key. */
     listens: () => boolean;
     show: (hearing: Hearing) => void;
@@ -54,12 +56,12 @@ export class Talk {
     }
 
     private async hear(ended: Promise<string>, isLast: () => boolean) {
-        const { ask, language, fail } = this.ports;
+        const { ask, language, microphone, fail } = this.ports;
         const turnId = crypto.randomUUID();
         const show = (hearing: Hearing) => isLast() && this.ports.show(hearing);
         let success = false;
         try {
-            await ask("companion_voice_capture_start", { turnId });
+            await ask("companion_voice_capture_start", { turnId, deviceKey: microphone() });
             show("hears");
             if (!spoken.has(await ended)) {
                 await ask("companion_voice_capture_cancel", { turnId }).catch(() => {}); // it may have ended by itself
@@ -89,11 +91,10 @@ interface Sentence {
     text?: string;
 }
 
-const begin = async ({ ask, language }: Ports, generation: string) => {
-    const start = () => ask("companion_voice_activity_start", { generation, language: language() });
+const begin = async ({ ask, language, microphone }: Ports, generation: string) => {
     const { modelInstalled } = await ask<{ modelInstalled: boolean }>("companion_voice_activity_get_status", {});
     if (!modelInstalled) await ask("companion_voice_activity_install", {});
-    await start();
+    await ask("companion_voice_activity_start", { generation, language: language(), deviceKey: microphone() });
 };
 
 /** Hears all that the player says, until the signal comes. What isn't meant for the coach gets no answer. */

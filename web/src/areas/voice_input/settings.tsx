@@ -1,7 +1,8 @@
 import { call } from "../../shared/call";
 import { wordsFor } from "../../shared/errors";
 import { fileSize } from "../../shared/formats";
-import { Button, Choice, Row, useSetting } from "../../shared/parts";
+import { systemsOwn, useMicrophones } from "../../shared/microphones";
+import { Button, Choice, LongChoice, Row, useSetting } from "../../shared/parts";
 import { sources, useSource } from "../../shared/source";
 import { talkKey } from "../../shared/talk_key";
 import { currentLocale, useTexts } from "../../shared/texts";
@@ -56,6 +57,18 @@ const Key = () => {
     );
 };
 
+const Microphone = () => {
+    const t = useTexts(texts);
+    const { microphones, chosen, choose } = useMicrophones();
+    const options = [{ value: systemsOwn, text: t.systemsOwn }, ...microphones.map(({ key, label }) => ({ value: key, text: label }))];
+    const isThere = options.some(({ value }) => value === chosen);
+    return (
+        <Row group tall label={t.microphone} note={microphones.length ? t.microphoneNote : t.microphonesLater}>
+            <LongChoice label={t.microphone} value={isThere ? chosen : systemsOwn} options={options} change={choose} />
+        </Row>
+    );
+};
+
 const Download = () => {
     const t = useTexts(texts);
     const language = currentLocale() === "en-US" ? "en" : "zh";
@@ -86,6 +99,7 @@ export default () => (
     <>
         <Mode />
         <Key />
+        <Microphone />
         <Download />
     </>
 );

@@ -4,6 +4,7 @@ import { call, type Failure } from "../../shared/call";
 import { machineTime, steadyNow, steadyTime } from "../../shared/clock";
 import { useEvent } from "../../shared/hooks";
 import { deliver } from "../../shared/lines";
+import { chosenMicrophone, useLookForMicrophones } from "../../shared/microphones";
 import { isBeingRead } from "../../shared/reminder_replies";
 import { useSource } from "../../shared/source";
 import { voiceControl } from "../../shared/speaker";
@@ -53,6 +54,7 @@ const portsFor = (reader: Reader, questions: Questions, show: (hearing: Hearing)
         take: (said: Said) => deliver({ control: voiceControl, question: (line) => questions.ask(line) }, said),
         now: steadyNow,
         language: () => languageOf(currentLocale()) as "zh" | "en",
+        microphone: chosenMicrophone,
         listens: () => visuals.known.value !== undefined && listensByItself(visuals.known.value),
         sleep: (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms)),
         show, fail,
@@ -70,6 +72,7 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
     useLayoutEffect(() => void voiceControl("input_owner", { mounted: true }).catch(reportError), []);
     // Named as in each request, or the program would load two models.
     useLayoutEffect(() => void voiceControl("input_prewarm", { enabled: true, language: languageOf(locale) }).catch(reportError), [locale]);
+    useLookForMicrophones(isInMatch);
     useEvent<Hold>("tarn:voice-ptt-hold", (hold) => void talk.hold(hold).catch(reportError));
     useLayoutEffect(() => {
         if (!byItself || !isInMatch) return;
