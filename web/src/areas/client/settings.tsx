@@ -2,7 +2,7 @@ import { useState } from "preact/hooks";
 import { client } from "../../main/connection";
 import { call, type Failure } from "../../shared/call";
 import { wordsFor } from "../../shared/errors";
-import { Choice, LongChoice, Row, useSetting } from "../../shared/parts";
+import { ActionRow, Choice, LongChoice, Row, useSetting } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { recognition, type WindowMode } from "./recognition";
@@ -149,11 +149,21 @@ const GameWindow = () => {
     );
 };
 
+const LookAgain = () => {
+    const t = useTexts(texts);
+    const look = async () => {
+        const { requested } = await call<{ requested: boolean }>("runtime_request_lcu_redetect");
+        return requested ? t.looksAgain : t.looksNoMore;
+    };
+    return <ActionRow label={t.missing} note={t.missingNote} action={{ text: t.lookAgain, do: look }} />;
+};
+
 export default () => (
     <>
         <RunningClient />
         <ClientFolder />
         <ShownRegion />
+        <LookAgain />
         <GameWindow />
     </>
 );

@@ -1,4 +1,9 @@
 export const zh = {
+    missing: "找不到客户端？",
+    missingNote: "客户端已经打开，Tarnivel 却没有连上时",
+    lookAgain: "重新查找",
+    looksAgain: "正在重新查找，结果显示在窗口上方",
+    looksNoMore: "查找已经停止，请重新启动 Tarnivel",
     client: "正在运行的客户端",
     clientNote: "选择 Tarnivel 要跟随哪一个",
     unknownServer: "未知服务器",
@@ -26,6 +31,11 @@ export const zh = {
     windowModes: { borderless: "无边框", fullscreen: "全屏" },
 };
 export const en: typeof zh = {
+    missing: "Client not found?",
+    missingNote: "If it is open, but Tarnivel isn't connected to it",
+    lookAgain: "Look again",
+    looksAgain: "Looking for it. The top of the window says once it is there.",
+    looksNoMore: "Nothing looks for it any more. Please restart Tarnivel.",
     client: "Running client",
     clientNote: "Choose the one that Tarnivel follows.",
     unknownServer: "Unknown server",
