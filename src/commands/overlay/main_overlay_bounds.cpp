@@ -1,6 +1,7 @@
 #include "commands/overlay/main_overlay_bounds.hpp"
 #include "base/game/game_phase.hpp"
 #include "services/overlays/content/labels.hpp"
+#include "services/overlays/draft/pool_queue_window.hpp"
 #include "services/overlays/windows/main_overlay_place.hpp"
 
 namespace tarnivel::commands {
@@ -39,6 +40,7 @@ void add_main_overlay_bounds_commands(CommandRegistry& registry, const bridge::S
     });
     registry.add("overlay_reset_main_window_bounds", [context](CommandCall&) -> Result<Json> {
         const auto reset = TRY(overlays::reset_main_overlay(context));
+        TRY(overlays::forget_pool_queue_position(context.settings));
         Json result = overlay_main_bounds_result(reset.place, true);
         Json scenes = Json::array();
         for (const std::string_view scene : reset.scenes) scenes.push(scene);

@@ -48,6 +48,9 @@ TEST_F(MainOverlayBounds, AResetForgetsAllPlacesOfTheUser) {
     overlays::persist_rift_pregame_placement(settings, true);
     overlays::set_pregame_layout(state, {PregameLayout::Mode::docked, PregameLayout::View::full});
     memories.remember_window_geometry_with_viewport("overlay-main:mayhem:ingame", {1, 2, 300, 200}, {0, 0, 800, 600});
+    for (const char* moved : {"overlay-lane", "overlay-economy", "overlay-draft-team"})
+        memories.remember_window_geometry(moved, {1, 2, 300, 200});
+    settings.commit_setting_value("bpPoolQueuePosition", Json::object({{"x", 1}, {"y", 2}})).value();
     set_phase("ChampSelect");
 
     const Json reset = answer("reset", "{}", "main");
@@ -55,6 +58,9 @@ TEST_F(MainOverlayBounds, AResetForgetsAllPlacesOfTheUser) {
               R"(["overlay-main","overlay-main:rift:champselect","overlay-main:rift:ingame",)"
               R"("overlay-main:mayhem:champselect","overlay-main:mayhem:ingame"])");
     EXPECT_EQ(settings.document()["riftPregameManualPlacement"], Json(false));
+    for (const char* moved : {"overlay-lane", "overlay-economy", "overlay-draft-team"})
+        EXPECT_FALSE(memories.cached_window_memory(moved)) << moved;
+    EXPECT_TRUE(settings.document()["bpPoolQueuePosition"].is_null());
     EXPECT_EQ(state.area<overlays::OverlayState>().lock()->pregame_layout,
               (PregameLayout{PregameLayout::Mode::floating, PregameLayout::View::full}));
     const overlays::Monitors monitors = overlays::current_monitors();

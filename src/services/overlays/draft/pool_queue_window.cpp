@@ -53,6 +53,10 @@ std::optional<LogicalRect> pool_queue_geometry(const LogicalRect& client, const 
     return inside({beside <= right ? beside : client_right - width - margin, client.y + gap});
 }
 
+Result<> forget_pool_queue_position(settings::Settings& settings) {
+    return settings.commit_setting_value(position_setting, {});
+}
+
 void PoolQueueWindow::place_pool_queue_window(const Json& snapshot, std::uint32_t height) {
     const auto window = context_.application.window(label);
     const auto followed = bridge::tracked_window(context_.bridge);

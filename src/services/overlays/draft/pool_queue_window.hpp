@@ -19,6 +19,9 @@ struct PoolQueuePanel {
 std::optional<LogicalRect> pool_queue_geometry(const LogicalRect& client, const LogicalRect& work_area,
                                                std::optional<LogicalPosition> position, const PoolQueuePanel& panel);
 
+// Where the player has dragged it
+Result<> forget_pool_queue_position(settings::Settings& settings);
+
 // The champion pool beside the League client, in a window of its own while the player queues.
 class PoolQueueWindow {
 public:

@@ -75,6 +75,7 @@ LogicalRect default_overlay_panel_rect(const LogicalRect& area, std::string_view
 LogicalRect first_overlay_panel_rect(const bridge::BridgeState& state, const Monitors& monitors,
                                      std::string_view label) {
     const LogicalRect area = game_monitor_work_area(state, monitors);
+    if (const auto panel = draft_panel_from_label(label)) return draft_panel_rect_in_row(area, *panel);
     // It is read with the scoreboard, so that it belongs to the game also where that is a window.
     const auto game = label == economy_window ? game_client_bounds(state, monitors) : std::nullopt;
     LogicalRect rect = default_overlay_panel_rect(game.value_or(area), label);

@@ -102,6 +102,24 @@ bool WindowMemoryStore::remember_window_geometry_without_viewport(std::string_vi
     return remember_window_geometry(key, rect);
 }
 
+Result<> WindowMemoryStore::forget_window_geometry(std::span<const std::string_view> keys) {
+    {
+        const auto memories = memories_.lock();
+        for (const std::string_view key : keys)
+            if (const auto memory = memories->find(key); memory != memories->end()) {
+                memory->second.pending.reset();
+                memory->second.viewport.reset();
+            }
+    }
+    return settings_.change_settings([&](settings::SettingsDocument& document) -> Result<> {
+        Json memories = document[setting];
+        if (!memories.is_object()) return {};
+        for (const std::string_view key : keys) memories.erase(key);
+        document.set(setting, std::move(memories));
+        return {};
+    });
+}
+
 void WindowMemoryStore::choose_viewport(std::string_view key, std::optional<LogicalRect> viewport) {
     memories_.lock()->try_emplace(std::string(key)).first->second.viewport = viewport;
 }

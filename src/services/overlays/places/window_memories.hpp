@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include "base/core/async.hpp"
@@ -27,6 +28,8 @@ public:
     bool remember_window_geometry_with_viewport(std::string_view key, const LogicalRect& rect,
                                                 const LogicalRect& viewport);
     bool remember_window_geometry_without_viewport(std::string_view key, const LogicalRect& rect);
+
+    Result<> forget_window_geometry(std::span<const std::string_view> keys);
 
 private:
     struct Memory {

@@ -40,7 +40,7 @@ public:
 
     std::optional<LogicalRect> find() const {
         if (label_ == main_overlay) return of_main_overlay();
-        if (const auto panel = draft_panel_from_label(label_)) return of_draft_panel(*panel);
+        if (draft_panel_from_label(label_)) return of_draft_panel();
         if (label_ == "overlay-build") return of_build_overlay();
         if (label_ == "overlay-mayhem-draft" && is_mayhem_)
             return mayhem_draft_rail_rect(context_.bridge, monitors_).value_or(usual());
@@ -136,12 +136,12 @@ private:
         return is_playing(phase_) ? workspace_rect_for_label(*workspace_, context_.settings, label_, rect) : rect;
     }
 
-    LogicalRect of_draft_panel(int panel) const {
+    LogicalRect of_draft_panel() const {
         if (const auto remembered = memories_.cached_window_memory(key_)) {
             const LogicalRect again{remembered->x, remembered->y, draft_panel_width, draft_panel_height};
             if (monitor_rect_overlapping(monitors_, again)) return again;
         }
-        return draft_panel_rect_in_row(game_monitor_work_area(context_.bridge, monitors_), panel);
+        return usual();
     }
 
     std::optional<LogicalRect> of_build_overlay() const {

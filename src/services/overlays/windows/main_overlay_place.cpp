@@ -102,12 +102,14 @@ Result<ResetOverlay> reset_main_overlay(const bridge::ServiceContext& context) {
         TRY(in("set overlay-main reset position", apply_window_logical_position(context, *window, {x, y})));
         TRY(in("set overlay-main reset size", apply_window_logical_size(context, *window, {width, height})));
     }
-    if (auto* memories = context.application.managed().find<WindowMemoryStore>())
+    if (auto* memories = context.application.managed().find<WindowMemoryStore>()) {
+        TRY(memories->forget_window_geometry(remembered_windows));
         for (const Scene& scene : scenes) {
             const std::string_view key = overlay_memory_key(main_overlay, scene.phase, scene.is_mayhem);
             memories->remember_window_geometry_without_viewport(key, first_place(context, monitors, scene));
             reset.scenes.push_back(key);
         }
+    }
     return reset;
 }
 

@@ -29,7 +29,8 @@ struct MovedOverlay {
 Result<MovedOverlay> move_main_overlay(const bridge::ServiceContext& context, const WebWindow& window,
                                        const WantedPlace& wanted);
 
-// Puts the window where it first stood, and forgets every place that the user has given it.
+// Puts the window where it first stood, and forgets every place that the user has given it, or another window of a
+// draft or a match.
 struct ResetOverlay {
     MainOverlayPlace place;
     std::vector<std::string_view> scenes;  // whose places were forgotten

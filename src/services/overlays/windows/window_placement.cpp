@@ -62,8 +62,7 @@ Result<> apply_window_physical_position(const bridge::ServiceContext& context, c
 }
 
 bool label_has_window_memory(std::string_view label) {
-    return label == "overlay-main" || label == "overlay-lane" || label == "overlay-economy" ||
-           draft_panel_from_label(label).has_value();
+    return std::ranges::find(remembered_windows, label) != remembered_windows.end();
 }
 
 }

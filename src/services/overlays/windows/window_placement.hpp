@@ -5,6 +5,7 @@
 #include "base/game/game_phase.hpp"
 #include "platform/web_view/web_window.hpp"
 #include "services/bridge/service_context.hpp"
+#include "services/overlays/content/labels.hpp"
 #include "services/overlays/places/rects.hpp"
 #include "services/overlays/places/window_memories.hpp"
 
@@ -25,6 +26,11 @@ Result<> apply_window_logical_position(const bridge::ServiceContext& context, co
 Result<> apply_window_physical_size(const bridge::ServiceContext& context, const WebWindow& window, PhysicalSize size);
 Result<> apply_window_physical_position(const bridge::ServiceContext& context, const WebWindow& window,
                                         PhysicalPosition position);
+
+// The windows that come back to where the user has left them.
+inline constexpr std::array<std::string_view, 7> remembered_windows{
+    main_overlay,          "overlay-lane",        economy_window,       draft_panel_labels[0],
+    draft_panel_labels[1], draft_panel_labels[2], draft_panel_labels[3]};
 
 // Remembers where the user moves or resizes the window; nothing for windows without a memory.
 void install_overlay_memory_listener(const bridge::ServiceContext& context, const WebWindow& window);

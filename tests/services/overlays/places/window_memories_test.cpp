@@ -64,6 +64,20 @@ TEST_F(WindowMemories, KeepWhatAPlaceWasMeasuredAgainst) {
     EXPECT_TRUE(member("game")["referenceViewport"].is_null());
 }
 
+TEST_F(WindowMemories, ForgetWhatTheyAreToldTo) {
+    settle();
+    store->remember_window_geometry("moving", {1, 1, 10, 10});
+    EXPECT_TRUE(test::eventually([&] { return !member("moving").is_null(); }));
+    store->remember_window_geometry_with_viewport("moving", {2, 2, 10, 10}, {0, 0, 1280, 720});  // not yet written
+    ASSERT_TRUE(store->forget_window_geometry(std::array<std::string_view, 2>{"moving", "old"}));
+    EXPECT_EQ(store->cached_window_memory("moving"), std::nullopt);
+    EXPECT_EQ(store->reference_viewport("moving"), std::nullopt);
+    store.reset();  // the end of the program
+    EXPECT_TRUE(member("moving").is_null());
+    EXPECT_TRUE(member("old").is_null());
+    EXPECT_FALSE(member("thin").is_null()) << "others stay";
+}
+
 TEST_F(WindowMemories, KeepTheirPlaceOnTheScreenWhenPagesGrow) {
     const double scale = current_monitors().empty() ? 1 : current_monitors().front().scale;
     Json memory = parsed(R"({"x": 300, "y": 150, "width": 320, "height": 400,

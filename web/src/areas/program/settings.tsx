@@ -1,5 +1,6 @@
 import { useState } from "preact/hooks";
 import { call, type Failure, wasCancelled } from "../../shared/call";
+import { forgetDraftWindowMoved } from "../../shared/draft_window";
 import { ActionRow, Choice, Row, Stepper, Switch, useSetting } from "../../shared/parts";
 import { source } from "../../shared/source";
 import { currentLocale, type Locale, useTexts } from "../../shared/texts";
@@ -60,6 +61,8 @@ const Startup = () => {
 /** Panels that the player has hidden stay hidden: only their places and sizes are as at first again. */
 const putWindowsBack = async () => {
     await call("overlay_reset_main_window_bounds");
+    forgetDraftWindowMoved();
+    await call("build_overlay_update_preferences", { payload: { offsetX: 0, offsetY: 0, scale: 1 } });
     const { overlaySurfaceVisuals = {} } = await call<Visuals>("settings_get_visuals");
     const asAtFirst = Object.keys(overlaySurfaceVisuals).map((panel) => [panel, { x: null, y: null, scale: null }]);
     await changeVisuals({ overlaySurfaceVisuals: Object.fromEntries(asAtFirst) });

@@ -2,6 +2,7 @@ import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { roles } from "../../shared/champion_pool";
+import { isDraftWindowMoved, noteDraftWindowMoved } from "../../shared/draft_window";
 import { useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { type TrainingQuestion, useTrainingQuestion } from "../../shared/training";
@@ -31,12 +32,9 @@ export const useDraftNews = () => {
 const tell = (command: string, args: Record<string, unknown>) => void call(command, args).catch(reportInDraft);
 const chooseRole = (role: string) => tell("overlay_request_role_algo", { role, automatic: false });
 
-// Once the player has moved the window himself, it doesn't go back to the client's side.
-const movedByPlayer = "the draft's window was moved";
-
 const drag = (event: PointerEvent, panel?: PanelName) => {
     if (event.button !== 0 || (event.target as Element).closest("select, button")) return;
-    if (!panel) localStorage.setItem(movedByPlayer, "yes");
+    if (!panel) noteDraftWindowMoved();
     tell("overlay_begin_rift_pregame_drag", { panel });
 };
 
@@ -52,7 +50,7 @@ const useFolding = () => {
     const [view, setView] = useState<"compact" | "expanded">("compact");
     const [isFolded, setFolded] = useState(false);
     useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail }) => setFolded(rail));
-    useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: { view, docked: !localStorage.getItem(movedByPlayer) } }), [view]);
+    useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: { view, docked: !isDraftWindowMoved() } }), [view]);
     return { isFolded, unfold: () => setView("expanded") };
 };
 
