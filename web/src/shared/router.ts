@@ -55,7 +55,7 @@ export const useScrollPosition = <E extends HTMLElement>() => {
 };
 
 const unsaved = new Map<string, string>();
-export const holdsUnsavedText = () => unsaved.size > 0;
+export const holdsUnsavedText = (name?: string) => (name ? unsaved.has(name) : unsaved.size > 0);
 
 /**
  * A text that the player is writing. It waits for him when he leaves the page; `done` forgets it, once it is saved or
@@ -68,7 +68,7 @@ export const useDraft = (name: string, first = "") => {
         else unsaved.set(name, to);
         setText(to);
     };
-    return { text, write, done: () => void unsaved.delete(name) };
+    return { text, write, isChanged: text !== first, done: () => void unsaved.delete(name) };
 };
 
 /** Where a page stands among the others, as the frame tells it. */

@@ -206,6 +206,9 @@ export const Fields = ({ rule, change }: { rule: Rule; change: (to: Rule) => voi
     );
 };
 
+/** What the player has written of a reminder waits for him under this name until he saves it. */
+export const draftOf = (ruleId: string) => `reminder ${ruleId}`;
+
 /** Writes a reminder. `save` is told what has become of it; `children` stand below and see it as it is now. */
 export const Editor = (props: {
     rule: Rule;
@@ -216,7 +219,7 @@ export const Editor = (props: {
 }) => {
     const { rule, isNew, save } = props;
     const t = useTexts(texts);
-    const { text, write, done } = useDraft(`reminder ${isNew ? "new" : rule.id}`, JSON.stringify(rule));
+    const { text, write, isChanged, done } = useDraft(draftOf(isNew ? "new" : rule.id), JSON.stringify(rule));
     const { attempt, busy, notice } = useAttempts();
     const draft = JSON.parse(text) as Rule;
     const leave = () => {
@@ -235,6 +238,7 @@ export const Editor = (props: {
                     {t.save}
                 </Button>
                 <Button do={leave}>{t.cancel}</Button>
+                {isChanged && <small>{t.notSaved}</small>}
             </menu>
         </form>
     );

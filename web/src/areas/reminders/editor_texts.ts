@@ -1,4 +1,5 @@
 export const zh = {
+    notSaved: "更改还没有保存",
     name: "名字",
     nameHint: "名字（可以不填）",
     text: "说什么",
@@ -36,6 +37,7 @@ export const zh = {
     cancel: "取消",
 };
 export const en: typeof zh = {
+    notSaved: "Your changes aren't saved yet.",
     name: "Name",
     nameHint: "Name (may stay empty)",
     text: "What it says",

@@ -1,8 +1,10 @@
 import { useState } from "preact/hooks";
 import { ask, Button, Notice, OneOf, type Option, Section, State, Switch } from "../../shared/parts";
-import { open } from "../../shared/router";
+import { holdsUnsavedText, open } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { championNamed, championOptions } from "./champions";
+import { draftOf } from "./editor";
+import * as editorTexts from "./editor_texts";
 import { withNames } from "./fill_ins";
 import * as texts from "./library_texts";
 import { TrialOfPack, TrialOfRule, usePackTrial } from "./pack_on_matches";
@@ -20,6 +22,7 @@ const nobody = "";
 const Reminder = (props: { rule: Rule; marks?: string; open?: () => void; children?: preact.ComponentChildren }) => {
     const { rule, marks } = props;
     const when = useWhen();
+    const t = useTexts(editorTexts);
     const content = (
         <>
             <b>
@@ -27,6 +30,7 @@ const Reminder = (props: { rule: Rule; marks?: string; open?: () => void; childr
             </b>
             {rule.name && rule.text && !sayTheSame(rule.name, rule.text) && <span>{withNames(rule.text)}</span>}
             <small>{when(rule)}</small>
+            {props.open && holdsUnsavedText(draftOf(rule.id)) && <small class="unsaved">{t.notSaved}</small>}
             {rule.enabled && <Silence rule={rule} />}
         </>
     );
