@@ -1,6 +1,6 @@
 export const zh = {
     name: "名字",
-    nameNote: "随便起一个就行。你的对局和提醒都记在这个名字下，换了名字就是另一位玩家",
+    nameNote: "随便起一个就行。你的对局记在这个名字下，换了名字就是另一位玩家；提醒不分名字，这台电脑上共用",
     password: "密码",
     passwordNote: "请输入密码",
     signIn: "登录",
@@ -23,7 +23,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     name: "Name",
-    nameNote: "Any name will do. Your matches and reminders are kept under it; another name is another player.",
+    nameNote: "Any name will do. Your matches are kept under it; another name is another player. Reminders belong to this computer, whatever the name.",
     password: "Password",
     passwordNote: "Please enter your password.",
     signIn: "Sign in",
