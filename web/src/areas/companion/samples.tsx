@@ -47,7 +47,14 @@ const pick = (content: BlobPart) => async () => {
     await find(".failed");
 };
 
+const firstTime = { ...state(true), onboarding_tips_state: { generation: 0, keys: [] }, settings_describe_shortcuts: { companionInvokeChat: { combo: "Alt+B" } } };
+
 export default {
+    "home for the first time": {
+        address: "/",
+        answers: firstTime,
+        after: () => find(".notice"),
+    },
     shown: { address, answers: state(true), after: () => find(".row"), everyScale: true },
     hidden: { address, answers: state(false), after: () => find(".row") },
     "signed out": {

@@ -1,7 +1,10 @@
+import { useContext } from "preact/hooks";
 import { call } from "../../shared/call";
 import { Row, Stepper, Switch, useSetting } from "../../shared/parts";
+import { SearchContext } from "../../shared/parts/controls";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { Tip } from "../../shared/tips";
 import { changeVisuals, panelScales, panelVisuals, type PanelVisuals, visuals } from "../../shared/visuals";
 import { BuildOverlay } from "./build_overlay";
 import * as texts from "./texts";
@@ -104,12 +107,17 @@ const Panels = () => {
     );
 };
 
-export default () => (
-    <>
-        <Windows />
-        <Augments />
-        <DraftSize />
-        <Panels />
-        <BuildOverlay />
-    </>
-);
+export default () => {
+    const t = useTexts(texts);
+    const { search } = useContext(SearchContext);
+    return (
+        <>
+            {!search && <Tip name="panels" text={t.tip} />}
+            <Windows />
+            <Augments />
+            <DraftSize />
+            <Panels />
+            <BuildOverlay />
+        </>
+    );
+};

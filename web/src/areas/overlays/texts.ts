@@ -1,4 +1,5 @@
 export const zh = {
+    tip: "对局中可以移动面板：按住它角上的小点拖动。按住鼠标中键再滚动滚轮，可以调整大小。",
     windows: {
         bp: { name: "选人和对局中的悬浮窗", note: "关闭后，选人时没有建议，游戏画面上也什么都不显示" },
         lane: { name: "选人时谁走哪一路", note: "客户端旁边的小窗；位置不对时可以改" },
@@ -30,6 +31,7 @@ export const zh = {
     },
 };
 export const en: typeof zh = {
+    tip: "In a match you can move the panels: drag one by the dots at its corner. Hold the middle button there and turn the wheel to resize it.",
     windows: {
         bp: { name: "Overlay in drafts and matches", note: "Switched off, there is no advice in champion select and nothing over the game" },
         lane: { name: "Lanes in champion select", note: "A small window that says who plays where; correct it there" },

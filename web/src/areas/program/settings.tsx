@@ -4,6 +4,7 @@ import { forgetDraftWindowMoved } from "../../shared/draft_window";
 import { ActionRow, Choice, Row, Stepper, Switch, useSetting } from "../../shared/parts";
 import { source } from "../../shared/source";
 import { currentLocale, type Locale, useTexts } from "../../shared/texts";
+import { bringTipsBack } from "../../shared/tips";
 import { changeVisuals, type Visuals } from "../../shared/visuals";
 import * as texts from "./texts";
 import { Version } from "./version";
@@ -74,6 +75,11 @@ const Windows = () => {
     return <ActionRow label={t.windows} note={t.windowsNote} action={{ text: t.putBack, do: putBack }} />;
 };
 
+const Tips = () => {
+    const t = useTexts(texts);
+    return <ActionRow label={t.tips} note={t.tipsNote} action={{ text: t.showAgain, do: () => bringTipsBack().then(() => t.tipsAreBack) }} />;
+};
+
 const saveLogs = () =>
     call<{ path: string }>("runtime_export_client_logs").catch((failure: Failure) => {
         if (!wasCancelled(failure)) throw failure;
@@ -92,6 +98,7 @@ export default () => (
         <Scale />
         <Startup />
         <Windows />
+        <Tips />
         <Version />
         <Logs />
     </>

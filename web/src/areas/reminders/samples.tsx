@@ -132,6 +132,16 @@ export default {
             ostrel_get_health: { status: "disabled" },
         },
     },
+    "for the first time": { address: "/reminders", answers: { ...answers(), onboarding_tips_state: { generation: 0, keys: [] } }, after: () => find(".say-reminder .notice") },
+    "changes that aren't saved": {
+        address: "/reminders?plan=d1&edit=r2",
+        answers: answers(),
+        after: async () => {
+            await clickOn(".reminder-editor .choice button:last-child")();
+            location.hash = "/reminders";
+            await find(".unsaved");
+        },
+    },
     "a creator's plan": { address: "/reminders?plan=d4", answers: answers() },
     "a plan without reminders": { address: "/reminders?plan=d9", answers: answers(snapshot({ decks: [{ id: "d9", name: "新方案", rules: [] }], appliedDeckIds: [] })) },
     "no plan": { address: "/reminders", answers: answers(snapshot({ decks: [], looseRules: [], appliedDeckIds: [] })) },

@@ -1,11 +1,13 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { steadyNow } from "../../shared/clock";
+import { chosenMicrophone } from "../../shared/microphones";
 import { Button, Notice } from "../../shared/parts";
 import type { MissingNumber } from "../../shared/reminder_replies";
 import { open, useDraft } from "../../shared/router";
 import { type Hearing, Talk } from "../../shared/talk";
 import { currentLocale, useTexts } from "../../shared/texts";
+import { Tip } from "../../shared/tips";
 import { NumberWord } from "./condition";
 import * as conditionTexts from "./condition_texts";
 import { Fields, usualPause } from "./editor";
@@ -207,6 +209,7 @@ const Microphone = ({ take }: { take: (text: string) => void }) => {
                 take: async ({ text }) => (latest.current(text), true),
                 now: steadyNow,
                 listens: () => false,
+                microphone: chosenMicrophone,
                 sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
                 fail: () => setUnclear(true),
                 language, show,
@@ -244,6 +247,7 @@ export const Say = ({ talk, plan, inMatch }: { talk: ReminderTalk; plan?: string
     }, [kind]);
     return (
         <div class="say-reminder">
+            <Tip name="reminders" text={t.tip} />
             <label>
                 {t.ask}
                 <textarea

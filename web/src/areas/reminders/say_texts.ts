@@ -1,5 +1,6 @@
 export const zh = {
     ask: "什么时候提醒你，提醒什么？",
+    tip: "一句话就能做成提醒：写下什么时候、提醒什么。",
     example: "例如：我有1300块的时候提醒我回家",
     make: "做成提醒",
     reading: "正在理解…",
@@ -25,6 +26,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     ask: "When should I remind you, and of what?",
+    tip: "One sentence makes a reminder: write when, and what it should say.",
     example: "Such as: tell me to recall when I have 1300 gold",
     make: "Make a reminder",
     reading: "Reading it…",
