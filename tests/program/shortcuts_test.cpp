@@ -96,7 +96,7 @@ TEST_F(Shortcuts, ThePlayerChoosesThemByPressingThem) {
 
     std::map<std::string, std::string> at_first;
     for (const auto& [action, combo] : settings::effective_shortcut_list(Json::object())) at_first[action] = combo;
-    const std::string others = fmt::format("Ctrl+空格,Ctrl+`,{}", at_first["tabHold"]);
+    const std::string others = fmt::format("Ctrl+空格,Ctrl+`,{},Ctrl+J,Ctrl+T", at_first["tabHold"]);
     EXPECT_TRUE(shows(fmt::format("{},{},{}", at_first["toggle"], at_first["hideCurrentGuidance"], others)));
 
     choose([&] { tap_with_control('v'); });  // of an action that no page has any more

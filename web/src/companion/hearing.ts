@@ -36,7 +36,7 @@ export const useHearing = () => {
         lastWish.current.trouble = trouble;
         if (!isOpen) await openToRead();
     };
-    useLookForMicrophones(true);
+    useLookForMicrophones();
     useEvent("tarn:companion-native-hidden", () => setListens(false));
     // A text box that was opened for it can't hear of it before it is there.
     useEvent("tarn:companion-writing", () => {

@@ -25,13 +25,12 @@ const look = async () => {
     localStorage.setItem(known, JSON.stringify(devices.filter(({ key }) => key !== systemsOwn)));
 };
 
-/** Looks as soon as it may, and whenever Settings wants to know. */
-export const useLookForMicrophones = (mayLook: boolean) => {
-    const lookNow = () => void look().catch(reportError);
-    useLayoutEffect(() => {
-        if (mayLook) lookNow();
-    }, [mayLook]);
-    useEvent(mayLook ? wanted : undefined, lookNow);
+/** Looks now and then, and whenever Settings wants to know. The overlay may do so only while the game runs. */
+export const useLookForMicrophones = () => {
+    const lookNow = () => void look().catch(() => {});
+    useLayoutEffect(lookNow, []);
+    useEvent("tarn:gameflow-phase", lookNow);
+    useEvent(wanted, lookNow);
 };
 
 /** Those that were there when somebody looked last. */

@@ -62,6 +62,18 @@ std::optional<bool> remember_overlay_main_bounds(const bridge::ServiceContext& c
     return remember_mayhem_main_rect(context.bridge, *memories, place.rect);
 }
 
+// Those beside the main overlay that are there now
+Result<> put_others_back(const bridge::ServiceContext& context, GamePhase phase) {
+    for (const std::string_view label : remembered_windows) {
+        const auto window = label == main_overlay ? std::nullopt : context.application.window(label);
+        const auto rect = window ? initial_overlay_rect(context, label, phase) : std::nullopt;
+        if (!rect) continue;
+        TRY(apply_window_logical_position(context, *window, {rect->x, rect->y}));
+        TRY(apply_window_logical_size(context, *window, {rect->width, rect->height}));
+    }
+    return {};
+}
+
 }
 
 Result<MainOverlayPlace> main_overlay_place(const bridge::ServiceContext& context, const WebWindow& window) {
@@ -104,6 +116,7 @@ Result<ResetOverlay> reset_main_overlay(const bridge::ServiceContext& context) {
     }
     if (auto* memories = context.application.managed().find<WindowMemoryStore>()) {
         TRY(memories->forget_window_geometry(remembered_windows));
+        TRY(put_others_back(context, phase));
         for (const Scene& scene : scenes) {
             const std::string_view key = overlay_memory_key(main_overlay, scene.phase, scene.is_mayhem);
             memories->remember_window_geometry_without_viewport(key, first_place(context, monitors, scene));

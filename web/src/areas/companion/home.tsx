@@ -6,11 +6,12 @@ import { useTexts } from "../../shared/texts";
 import { Tip } from "../../shared/tips";
 import * as texts from "./texts";
 
-/** How the coach is asked in a match, for a player who has the companion to write to. */
+/** How the coach is asked in a match: the companion has the text box for it. */
 export default () => {
     const t = useTexts(texts);
-    const { value: isThere } = useSource(companionWindow, ({ enabled, visible }) => enabled && visible);
+    const { value: companion } = useSource(companionWindow, ({ enabled, visible }) => ({ enabled, visible }));
     const { value: user } = useSource(session);
     const { value: keys } = useSource(shortcuts, ({ companionInvokeChat }) => companionInvokeChat?.combo);
-    return isThere && user && keys ? <Tip name="questions" text={t.tip(keys)} /> : null;
+    if (!companion?.enabled || !user || !keys) return null;
+    return <Tip name="questions" text={companion.visible ? t.tip(keys) : t.tipWhileHidden(keys)} />;
 };

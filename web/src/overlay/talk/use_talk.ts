@@ -72,7 +72,7 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
     useLayoutEffect(() => void voiceControl("input_owner", { mounted: true }).catch(reportError), []);
     // Named as in each request, or the program would load two models.
     useLayoutEffect(() => void voiceControl("input_prewarm", { enabled: true, language: languageOf(locale) }).catch(reportError), [locale]);
-    useLookForMicrophones(isInMatch);
+    useLookForMicrophones();
     useEvent<Hold>("tarn:voice-ptt-hold", (hold) => void talk.hold(hold).catch(reportError));
     useLayoutEffect(() => {
         if (!byItself || !isInMatch) return;
