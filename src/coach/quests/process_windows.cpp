@@ -9,6 +9,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/facts/position_reports.hpp"
+#include "coach/jungle/near_lane.hpp"
 #include "coach/quests/task_lookups.hpp"
 
 namespace tarnivel::coach {
@@ -120,7 +121,8 @@ ProcessWindows score_process_window(const Json& task, const TaskTick& tick) {
     const auto lane = start ? most_pressed_side_lane(tick.lane_pressure) : std::nullopt;
     if (!lane) return {};
 
-    std::string_view position_source = self_position_nearby_signal(tick.client_context, lane->lane);
+    const OwnChampion self{team_label(tick.match.own_team), tick.match.own_champion()};
+    std::string_view position_source = strong_proximity_source(tick.screen, tick.client_context, self, lane->lane, {});
     if (position_source.empty() && reported_at_lane(tick.client_context, lane->lane))
         position_source = "runtime_self_position";
     ProcessWindows windows;

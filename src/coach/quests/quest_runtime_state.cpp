@@ -106,7 +106,8 @@ Json build_quest_runtime_state(const QuestTick& tick) {
                              .jungle_state = tick.jungle_state,
                              .jungle_status = tick.jungle_status,
                              .lane_pressure = tick.lane_pressure,
-                             .client_context = tick.client_context};
+                             .client_context = tick.client_context,
+                             .screen = tick.screen};
     ActiveTasks tasks;
     for (const Json& id : active_ids.items())
         if (const Json* task = planned.find(text_of(id)))

@@ -15,7 +15,7 @@ struct QuestTick {
     const Json& previous_state;
     const Json &jungle_state, &jungle_status;  // for junglers; else null
     const Json& lane_pressure;                 // null when nobody saw the lanes, and for laners after laning
-    const Json& client_context;
+    const Json &client_context, &screen;       // what other programs report, and what was seen
 };
 
 // The "quest_runtime_state_v1" of a running plan: how each task of its current phase stands, the one that the overlay

@@ -19,6 +19,7 @@ struct TaskTick {
     const Json& lane_pressure;  // how the lanes stand: "lane_pressure_rolling_stats_v1"
 
     const Json& client_context;  // what other programs report of the player
+    const Json& screen;          // what was seen of the match, as where the player stands on the minimap
 };
 
 // How far a task of the plan is: its points, grade and texts

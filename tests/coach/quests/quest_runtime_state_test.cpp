@@ -17,7 +17,8 @@ Json state_at(const TaskMoment& moment, const Json& plan) {
                                       .jungle_state = none,
                                       .jungle_status = none,
                                       .lane_pressure = moment.lane_pressure,
-                                      .client_context = moment.client_context});
+                                      .client_context = moment.client_context,
+                                      .screen = moment.screen});
 }
 
 Json plan_of(std::string_view active_ids, std::string_view tasks, std::string_view role = "TOP") {

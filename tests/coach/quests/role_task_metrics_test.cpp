@@ -9,6 +9,7 @@ namespace {
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 using Lines = std::vector<std::string>;
 
 // "method label" for each event
@@ -344,6 +345,11 @@ TEST(RoleTaskMetrics, APressedSideLaneWantsThePlayerNear) {
     const TaskMetricOutcome near = evaluate_role_task_metrics(task, moment.tick());
     EXPECT_THAT(told(near.progress_events), ElementsAre("sidewave_pressure_window 21:00 靠近下路敌方边线压力窗口"));
     EXPECT_THAT(near.soft_events, IsEmpty());
+
+    moment.client_context = {};
+    moment.screen = parsed(
+        R"({"minimap_positions": [{"team": "ally", "champion": "Ahri", "game_coord": {"x": 12000, "y": 3000}, "lane_region": "bot"}]})");
+    EXPECT_THAT(earned(task, moment), SizeIs(1)) << "seen on the minimap";
     moment.time = 850;
     EXPECT_THAT(earned(task, moment), ElementsAre("sidewave_pressure_window 14:00 靠近下路敌方边线压力窗口"));
 }

@@ -10,7 +10,7 @@ namespace tarnivel::coach {
 struct TaskMoment {
     double time = 300;
     Json snapshot = lane("MID", 50, 50);
-    Json previous, lane_pressure, active_task_ids, client_context;
+    Json previous, lane_pressure, active_task_ids, client_context, screen;
     std::vector<Json> domain_events;
     mutable LiveMatch match;  // the snapshot, as it was read last
 
@@ -44,7 +44,8 @@ struct TaskMoment {
                 .jungle_state = none,
                 .jungle_status = none,
                 .lane_pressure = lane_pressure,
-                .client_context = client_context};
+                .client_context = client_context,
+                .screen = screen};
     }
 };
 

@@ -51,12 +51,12 @@ public:
 private:
     // Some things happen that the game doesn't tell.
     void observe_events() {
-        const SharedJson observation = observation_of_tick(services_, tick_, tick_.match.own_champion());
+        screen_ = observation_of_tick(services_, tick_, tick_.match.own_champion());
         std::string capture_key(tick_.game_key);
         if (!capture_key.empty() && tick_.match.me()) capture_key += fmt::format(":{}", tick_.match.me()->id);
         const auto state = live_.lock();
         update_synthetic_kills(state->quests.synthetic_kills, tick_.match);
-        track_turret_plates(state->quests.turret_plates, tick_.match, observation, capture_key, tick_.now_ms);
+        track_turret_plates(state->quests.turret_plates, tick_.match, screen_, capture_key, tick_.now_ms);
     }
 
     Json unavailable(std::string_view code) const {
@@ -92,7 +92,8 @@ private:
                                           .jungle_state = jungle.state,
                                           .jungle_status = jungle.status,
                                           .lane_pressure = pressure,
-                                          .client_context = tick_.client_context});
+                                          .client_context = tick_.client_context,
+                                          .screen = screen_});
     }
 
     // Empty when the plan is for this player at this time.
@@ -200,6 +201,7 @@ private:
     const TickView& tick_;
     const PlanSettled& settled_;
     std::string_view phase_;  // of the plan that the match needs now
+    SharedJson screen_;       // what is seen of the match
 };
 
 }
