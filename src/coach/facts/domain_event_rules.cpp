@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
 #include "coach/context/identity.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/event_evidence.hpp"
@@ -16,9 +17,23 @@ namespace tarnivel::coach {
 
 namespace {
 
+// Where nobody's name is told, events name players by their champions.
+const LivePlayer* playing(const LiveMatch& match, std::string_view champion) {
+    const std::string key = normalize_champion_key(champion);
+    const auto found = std::ranges::find_if(match.players, [&](const LivePlayer& player) {
+        return player.is_champion(key) || (!champion.empty() && player.champion_name == champion);
+    });
+    return found == match.players.end() ? nullptr : &*found;
+}
+
 // Somebody whom an event names: a player of the match, or not
 struct NamedPlayer {
-    NamedPlayer(const LiveMatch& match, std::string_view its_name) : name(its_name), player(match.named(its_name)) {}
+    NamedPlayer(const LiveMatch& match, std::string_view its_name) : name(its_name), player(match.named(its_name)) {
+        if (!player) {
+            player = playing(match, name);
+            is_told_by_champion = player != nullptr;
+        }
+    }
 
     std::string id() const { return player ? participant_id(*player) : std::string(); }
     std::string_view champion() const { return player ? std::string_view(player->champion) : ""; }
@@ -28,7 +43,7 @@ struct NamedPlayer {
     }
 
     Json resolution(std::initializer_list<std::string_view> required) const {
-        constexpr double by_name = 0.95;
+        constexpr double by_name = 0.95, by_champion = 0.55;
         std::optional<ParticipantIdentity> identity;
         if (player)
             identity = ParticipantIdentity{.participant_key = id(),
@@ -36,13 +51,16 @@ struct NamedPlayer {
                                            .role = std::string(role()),
                                            .champion_key = player->champion,
                                            .display_name = std::string(player->champion_name),
-                                           .matched_by = player->summoner_name.empty() ? "riotId" : "summonerName",
-                                           .confidence = by_name};
+                                           .matched_by = is_told_by_champion             ? "fallback"
+                                                         : player->summoner_name.empty() ? "riotId"
+                                                                                         : "summonerName",
+                                           .confidence = is_told_by_champion ? by_champion : by_name};
         return resolve_participant_identity(identity, name, std::span(required.begin(), required.size()));
     }
 
     std::string_view name;
     const LivePlayer* player;
+    bool is_told_by_champion = false;
 };
 
 std::vector<std::string_view> event_assisters(const Json& event) {
@@ -73,7 +91,7 @@ struct KillParts {
         : killer(match, killer_name(event)), by_focus_player(killer.player && killer.player == match.me()) {
         bool assisted = false;
         for (std::string_view name : event_assisters(event)) {
-            const LivePlayer* assister = match.named(name);
+            const LivePlayer* assister = NamedPlayer(match, name).player;
             if (!assister) continue;
             assisted |= assister == match.me();
             assisters.push(participant_id(*assister));

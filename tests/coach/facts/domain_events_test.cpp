@@ -46,6 +46,8 @@ TEST(DomainEvents, KillsAreSeenFromThePlayersSide) {
          R"("champion_kill_participated" "mid" 1 "01:40 recorded enemy mid champion kill")"},
         {"by assisting", R"("KillerName":"Jungler","VictimName":"Wolf","Assisters":"Nobody, Tester")",
          R"("champion_kill_participated" null 1 "01:40 recorded enemy unresolved champion kill")"},
+        {"by their champions, where nobody's name is told", R"("KillerName":"Vi","VictimName":"Warwick")",
+         R"("champion_kill_participated" null 0 "01:40 recorded enemy unresolved champion kill")"},
         {"the player dies", R"("KillerName":"Foe","VictimName":"Tester")",
          R"("player_death" null 0 "01:40 player death recorded" !)"},
         {"a stranger dies", R"("KillerName":"Tester","VictimName":"Somebody")",
