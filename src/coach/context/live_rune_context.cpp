@@ -19,6 +19,9 @@ bool add_rune(Json& entry, const Json& runes, const std::string& slot) {
     return true;
 }
 
+// The whole document is the game's own word: what the player or the draft corrects doesn't count.
+MatchRole role_by_game(const LivePlayer& player) { return match_role_named(text_of((*player.record)["position"])); }
+
 // Null for a player whose runes aren't told.
 Json rune_entry(const LivePlayer& player) {
     Json entry = Json::object();
@@ -27,7 +30,8 @@ Json rune_entry(const LivePlayer& player) {
         has_runes |= add_rune(entry, (*player.record)["runes"], slot);
     if (!has_runes) return {};
 
-    if (player.role != MatchRole::unknown) entry.set("role", match_role_label(player.role));
+    const MatchRole role = role_by_game(player);
+    if (role != MatchRole::unknown) entry.set("role", match_role_label(role));
     append_nonempty(entry, "team", team_label(player.team));
     append_nonempty(entry, "championName", player.champion_name);
     append_nonempty(entry, "summonerName", player.name());
@@ -43,8 +47,8 @@ Json build_live_rune_context(const LiveMatch& match) {
         if (entry.is_null()) continue;
         if (match.is_ally(player) || match.is_enemy(player)) {
             entry.set("side", match.is_ally(player) ? "ally" : "enemy");
-            if (player.role != MatchRole::unknown)
-                (match.is_ally(player) ? allies : enemies).set(match_role_label(player.role), entry);
+            if (const Json* role = entry.find("role"))
+                (match.is_ally(player) ? allies : enemies).set(text_of(*role), entry);
         }
         players.push(std::move(entry));
     }

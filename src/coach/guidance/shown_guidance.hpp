@@ -13,7 +13,6 @@ struct ShownGuidance {
     std::optional<StatusLightEntry> last_light;
     std::vector<Json> notes;           // "coach_note_v1" of what was shown, the newest last
     std::uint64_t noted_revision = 0;  // of the status authority, when a status was last noted
-    std::uint64_t last_tip_ms = 0;
 
     // A status is taken away once for each of the authority's versions, and again when one has been shown since.
     bool status_since_clear = false;

@@ -38,7 +38,7 @@ bool admit_tip(CoachRuntime& coach, Json& tip, std::string_view trigger) {
     if (is_reminder || !reminder.is_object())
         state->short_reminder.displayed = reminder.is_object() ? reminder : Json();
     if (!has_status) remove_status(tip);
-    state->shown.last_tip_ms = now;
+    state->tick.tips.last_request_ms = now;  // the next tip leaves the player time for this one
     if (!status_bubble_of(tip).empty()) state->shown.status_since_clear = true;
     return true;
 }

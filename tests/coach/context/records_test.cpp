@@ -77,7 +77,9 @@ TEST(LiveRunes, ListsEverybodyAndBothTeamsByRole) {
         {"championName": "Vi", "team": "CHAOS", "position": "", "runes": {"keystone": {"id": 1}}},
         {"championName": "Lux", "team": "CHAOS", "runes": {"keystone": {}}},
         {"championName": "Bot", "team": "CHAOS"}]})");
-    const Json runes = build_live_rune_context(live_match(snapshot));
+    LiveMatch match = live_match(snapshot);
+    match.players[0].role = MatchRole::top;  // as the player has corrected it
+    const Json runes = build_live_rune_context(match);
     EXPECT_EQ(runes["players"].size(), 4u);
     EXPECT_EQ(runes["allyRunes"]["MID"].to_text(),
               R"({"championName":"Ahri","keystone":"","keystoneId":8005,"role":"MID","side":"ally","team":"ORDER"})");

@@ -48,11 +48,13 @@ TEST_F(AdviceDisplay, WhatIsNotShownLeavesNoTrace) {
     EXPECT_EQ(cards, 0);
     EXPECT_EQ(kept_notes(), 0u);
     EXPECT_THAT(coach.live.lock()->shown.notes, IsEmpty());
+    EXPECT_EQ(coach.live.lock()->tick.tips.last_request_ms, 0u);
     EXPECT_THAT(responses(R"({"text": "x", "suppressed": true})"), ElementsAre("not_emitted"));
 
     show_realtime_tip(coach, parsed(R"({"text": "Ward."})"), "lane_tip");
     EXPECT_EQ(cards, 1);
     EXPECT_EQ(kept_notes(), 1u);
+    EXPECT_NE(coach.live.lock()->tick.tips.last_request_ms, 0u) << "the next one is asked for a minute later";
 }
 
 TEST_F(AdviceDisplay, AStrategyIsRememberedWithItsAction) {
