@@ -217,6 +217,11 @@ TEST_F(ComboAnswers, StandBesideWhoIsStronger) {
     EXPECT_THAT(text_of(hers["caption"]), testing::EndsWith("You have about 800 health (80%).")) << "not of her Heal";
     EXPECT_THAT(text_of(ask("Can I beat her with my R up?", fight, "en-US")["caption"]), HasSubstr("about 1100 known"))
         << "with all that he has";
+
+    document.member("activePlayer").member("championStats").set("currentHealth", 300.0);
+    set(7, R"({"items": [{"itemID": 3157, "slot": 0, "count": 1}]})");
+    EXPECT_THAT(text_of(ask("Can I beat her?", fight, "en-US")["caption"]),
+                HasSubstr("not verified in game). Your health is low; be careful. Watch for"));
 }
 
 TEST_F(ComboAnswers, TellTheMoreSpecialOfTwoEqualConditions) {
@@ -291,6 +296,12 @@ TEST_F(ComboAnswers, OfferOneComboAfterTheOther) {
         EXPECT_EQ(text_of(answer["voiceLine"]), is_english ? "There are no more matching reference combos right now."
                                                            : "目前没有其他符合条件的参考连招了。");
     }
+    set(2, R"({"championName": "Twitch", "rawChampionName": "game_character_displayname_Twitch"})");
+    plan = {};
+    ask("连招怎么打", nothing);
+    for (const char* word : {"好的", "再来一个"})
+        EXPECT_EQ(ask(word, nothing)["evidence"]["available"], Json(true)) << "he has two examples";
+    set(2, R"({"championName": "Garen", "rawChampionName": "game_character_displayname_Garen"})");
     learn(1, 1, 0, 0);
     plan = {};
     EXPECT_EQ(ask("连招怎么打", nothing)["evidence"]["reason"], Json("no_matching_candidate"));

@@ -55,7 +55,7 @@ private:
 
     void collect() {
         add(reference_combo(champion_, true), "example");
-        for (const char* category : {"short", "skills", "max", "fastest", "fewest"})
+        for (const char* category : {"example", "short", "skills", "max", "fastest", "fewest"})
             for (const Json& other : other_combos(champion_).items())
                 if (other["category"] == Json(category)) add(texts_of(other["actions"]), category);
     }
@@ -65,7 +65,9 @@ private:
         if (!match_.me() || !can_play_combo(match_.own, *match_.me(), champion_, actions)) return;
         for (std::string& action : actions)
             if (action.starts_with("ITEM")) action = "ITEMAUTO";
-        const auto is_same = [&](const Candidate& known) { return known.actions == actions; };
+        const auto is_same = [&](const Candidate& known) {
+            return known.category == category && known.actions == actions;
+        };
         if (std::ranges::none_of(candidates_, is_same))
             candidates_.push_back({std::move(actions), std::string(category)});
     }

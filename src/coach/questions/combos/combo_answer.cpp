@@ -93,7 +93,8 @@ private:
 
     Json finished(ComboTelling telling) const {
         telling.evidence.set("targetRef", in_.plan["targetRef"]);
-        return combo_answer_json(in_, telling.line, fitted(telling.caption()), std::move(telling.evidence));
+        const std::string caption = telling.caption();
+        return combo_answer_json(in_, telling.line, is_fight_ ? fitted(caption) : caption, std::move(telling.evidence));
     }
     std::string fitted(std::string_view caption) const {
         return is_english(in_.locale) ? std::string(caption) : clip_caption(caption, is_fight_ ? 200 : 160);

@@ -250,7 +250,8 @@ private:
         told.set("totalRange", range(least, most));
         told.set("igniteDamage", analysis_.ignite);
         const std::int64_t ignite = rounded_i64(analysis_.ignite.value_or(0));
-        told.set("totalWithIgniteRange", analysis_.ignite ? range(least + ignite, most + ignite) : Json());
+        told.set("totalWithIgniteRange",
+                 analysis_.ignite ? range(saturating_add(least, ignite), saturating_add(most, ignite)) : Json());
         told.set("physicalRange", range(dealt.physical, upper.physical));
         told.set("magicRange", range(dealt.magic, upper.magic));
         told.set("trueRange", range(dealt.pure, upper.pure));

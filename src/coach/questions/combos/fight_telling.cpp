@@ -19,10 +19,12 @@ public:
     void tell() {
         told_.opening = summary();
         told_.details.clear();
-        const std::string comparison = compare();
-        if (!comparison.empty()) {
+        if (const std::string comparison = compare(); !comparison.empty()) {
             SpokenLine line(locale_, without_full_stop(told_.line));
             if (line.add(comparison, is_english(locale_) ? "; " : "，")) told_.line = line.ended();
+            compared_ =
+                fmt::format(" {}{}{}", ascii_upper(comparison.substr(0, 1)), comparison.substr(1), full_stop(locale_));
+            told_.details = compared_;
         }
         const bool is_told = tell_duel(told_, combo_, in_, strength_);
         if (is_told) return;
@@ -106,8 +108,10 @@ private:
             with_warning.add(say("fight.watch_defenses"));
             told_.line = with_warning.ended();
         }
-        if (const std::string_view written = text_of(strength_["caption"]); !written.empty())
+        if (const std::string_view written = text_of(strength_["caption"]); !written.empty()) {
             told_.opening = std::string(written) + " " + told_.opening;
+            if (told_.details == compared_) told_.details.clear();  // the strength answer compares them already
+        }
     }
     std::string verdict_word() const {
         const auto score = strength_["evidence"]["vsYou"]["score"].as_i64();
@@ -120,6 +124,7 @@ private:
     const QuestionInputs& in_;
     const Json& strength_;
     const std::string_view locale_;
+    std::string compared_;  // the caption's sentence about who is ahead
 };
 
 // The first sentence of a spoken line, without its full stop
