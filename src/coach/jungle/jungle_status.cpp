@@ -7,7 +7,6 @@
 #include "coach/context/live_rune_context.hpp"
 #include "coach/facts/live_roster_context.hpp"
 #include "coach/facts/power_windows.hpp"
-#include "coach/facts/team_power.hpp"
 #include "coach/jungle/jungle_evidence.hpp"
 #include "coach/jungle/jungle_live_state.hpp"
 #include "coach/jungle/jungler_reports.hpp"
@@ -50,12 +49,6 @@ const Json& usable_quest_plan(const Json& plan) {
                            plan["unavailable"].is_null() &&
                            !first_present_key(plan, {"tasksById", "tasks_by_id"}).members().empty();
     return is_usable ? plan : none;
-}
-
-Json team_state(const LiveMatch& match) {
-    const LivingPlayers living = count_living_players(match);
-    return Json::object(
-        {{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", rounded_i64(team_power_diff(match))}});
 }
 
 Json objective_counts(const LiveMatch& match) {
@@ -133,8 +126,7 @@ private:
     Json authority(const JungleLiveRecord& live, const Json& status, const Json& evidence,
                    const Json& visual_model) const {
         const LiveMatch& match = view_.tick.match;
-        const Json team = team_state(match), objectives = objective_counts(match),
-                   runes = build_live_rune_context(match);
+        const Json objectives = objective_counts(match), runes = build_live_rune_context(match);
         return evidence::build_runtime_authority_summary({.role = "JUNGLE",
                                                           .champion = match.own_champion(),
                                                           .team = team_label(match.own_team),
@@ -152,7 +144,7 @@ private:
                                                           .enemy_jungle_tracking = view_.enemy_jungle_tracking,
                                                           .jungle_live_state = live.live_state,
                                                           .jungle_live_verdict = live.live_verdict,
-                                                          .team_power = team,
+                                                          .team_power = view_.coach_plan,
                                                           .status = status});
     }
 

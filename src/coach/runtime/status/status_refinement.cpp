@@ -130,6 +130,7 @@ Json refine_jungle_gank_status(Json status, const TopStatusEvidence* frame, cons
             {.state_key = "vision_check",
              .copy_id = frame->any_ready_near_ally ? "jungle_optional_vision_check.covered"
                                                    : "jungle_optional_vision_check.uncovered",
+             .lane = frame->self_lane_region,
              .trigger = "stable_near_forward_dark_zone"});
     }
     const Json& bubble = status_bubble_of(status);
