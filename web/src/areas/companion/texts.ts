@@ -1,6 +1,6 @@
 export const zh = {
     tip: (keys: string) => `对局中按 ${keys} 可以问教练，例如“小龙什么时候刷新？”`,
-    tipWhileHidden: (keys: string) => `对局中可以问教练，例如“小龙什么时候刷新？”：先在设置里让桌面伙伴显示出来，再按 ${keys}`,
+    tipWhileHidden: (keys: string) => `对局中按 ${keys} 可以问教练，例如“小龙什么时候刷新？”。要先在设置里显示桌面伙伴`,
     shown: "显示在桌面上",
     shownNote: "随时可以问它，对局中也行。可以拖到任何位置；全屏游戏时，它会自己退到后面。",
     size: "大小",
@@ -18,7 +18,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     tip: (keys) => `In a match, press ${keys} to ask the coach something, such as “When is dragon?”`,
-    tipWhileHidden: (keys) => `In a match you can ask the coach something, such as “When is dragon?” Show the companion in Settings, then press ${keys}.`,
+    tipWhileHidden: (keys) => `In a match, press ${keys} to ask the coach something, such as “When is dragon?” It needs the companion on your desktop: see Settings.`,
     shown: "On your desktop",
     shownNote: "Talk to it at any time, in a match too. Drag it where you like; it steps behind full-screen games by itself.",
     size: "Size",

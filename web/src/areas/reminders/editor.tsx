@@ -1,6 +1,6 @@
 import type { ComponentChildren } from "preact";
-import { useRef } from "preact/hooks";
-import { Button, Choice, Choices, OneOf, Row, Section } from "../../shared/parts";
+import { useRef, useState } from "preact/hooks";
+import { Button, Choice, Choices, Notice, OneOf, Row, Section } from "../../shared/parts";
 import { back, useDraft } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
 import { ConditionWords, NumberWord } from "./condition";
@@ -220,6 +220,7 @@ export const Editor = (props: {
     const { rule, isNew, save } = props;
     const t = useTexts(texts);
     const { text, write, isChanged, done } = useDraft(draftOf(isNew ? "new" : rule.id), JSON.stringify(rule));
+    const [hasWaited] = useState(isChanged);
     const { attempt, busy, notice } = useAttempts();
     const draft = JSON.parse(text) as Rule;
     const leave = () => {
@@ -231,6 +232,7 @@ export const Editor = (props: {
     return (
         <form class="reminder-editor" onSubmit={(event) => event.preventDefault()}>
             {notice}
+            {hasWaited && isChanged && <Notice tone="warning" text={t.notSaved} />}
             <Fields rule={draft} change={(to) => write(JSON.stringify(to))} />
             {props.children?.(draft)}
             <menu>
