@@ -169,7 +169,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
       inbound_(context_),
       webview_events_(context_),
       voice_control_(context_, coach::VoiceWindows::of(application)),
-      ws_client_key_(bridge::new_ws_client_key()),
+      ws_client_key_(bridge::new_ws_key()),
       exit_(application, tasks),
       windows_(application, settings, tasks, exit_),
       tray_(application, settings, tasks, windows_, exit_),

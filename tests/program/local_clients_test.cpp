@@ -79,8 +79,9 @@ TEST(LocalClients, ChangeSettingsAndTalkToEachOther) {
     EXPECT_EQ(connect({{"Origin", "https://example.com"}}).error().text(), "status 403");
 }
 
-// The program's own pages get the key before their scripts run, and with it the sign-in token.
-TEST(LocalClients, OfThisProgramMayAskForTheToken) {
+// The program's own pages get their key before their scripts run. The one in the player's file, which he may hand to
+// somebody's page, doesn't open his account.
+TEST(LocalClients, OfThisProgramAloneMayAskForTheToken) {
     Profile profile;
     Display display;
     StartedProgram program(profile, display, {.environment = {{"TARNIVEL_PERF_SAFE_MODE", "1"}}});
@@ -93,6 +94,18 @@ TEST(LocalClients, OfThisProgramMayAskForTheToken) {
         return true;
     })())js");
     EXPECT_EQ(program.wait_until("main", "window.told"), Json(R"({"token":"token-1","type":"BROADCAST_TOKEN"})"));
+
+    const Client visitor = connect({}, read_file(profile.data_folder() / "ws-client.key").value()).value();
+    write(visitor, R"({"type":"BROADCAST_TOKEN","token":"token-2"})");
+    write(visitor, R"({"type":"ASK_FOR_TOKEN"})");
+    write(visitor, R"({"type":"SYNC_NOTE"})");
+    for (std::string text; !text.contains("SYNC_NOTE");) {
+        text = next(visitor);
+        ASSERT_NE(text, "nothing");
+        EXPECT_FALSE(text.contains("token-")) << text;
+    }
+    EXPECT_EQ(program.evaluate("main", "window.tarnivel.invoke('auth_read_session').then(({token}) => token)"),
+              Json("token-1"));
 }
 
 // A crash leaves web processes behind that are busy for a moment longer. They must not keep the port from the next

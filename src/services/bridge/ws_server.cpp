@@ -24,8 +24,8 @@ SharedText shared(std::string text) { return std::make_shared<const std::string>
 
 class Server final : public WsServer {
 public:
-    Server(BridgeState& state, const InboundMessages& inbound, std::string client_key)
-        : state_(state), inbound_(inbound), client_key_(std::move(client_key)) {}
+    Server(BridgeState& state, const InboundMessages& inbound, WsKeys keys)
+        : state_(state), inbound_(inbound), keys_(std::move(keys)) {}
 
     ~Server() override {
         server_.reset();
@@ -61,14 +61,15 @@ private:
         return rules;
     }
 
-    bool knows_key(const ServerRequest& request) const {
-        return equal_in_constant_time(request.query("key").value_or(""), client_key_);
+    static bool shows(const ServerRequest& request, std::string_view key) {
+        return equal_in_constant_time(request.query("key").value_or(""), key);
     }
 
     std::optional<int> refuse(const ServerRequest& request) const {
         log::debug(target, "incoming WS connection", {{"peer", request.peer}});
         const auto origin = request.header("origin");
-        if (!origin || is_own_origin(*origin) || knows_key(request)) return {};
+        if (!origin || is_own_origin(*origin) || shows(request, keys_.visitors) || shows(request, keys_.own_pages))
+            return {};
         log::debug(target, "WS connection ended with error",
                    {{"peer", request.peer}, {"err", "origin not allowed"}, {"origin", *origin}});
         return 403;
@@ -77,7 +78,7 @@ private:
     // Registered before the snapshot is made, so that no change in between is lost: what is broadcast from here on
     // waits behind the snapshot.
     std::vector<std::string> welcome(const WebSocketHandle& connection, const ServerRequest& request) {
-        Client client{.authenticated = knows_key(request)};
+        Client client{.authenticated = shows(request, keys_.own_pages)};
         client.id =
             register_ws_client(state_, {.send = [connection](const SharedText& text) { return connection->send(text); },
                                         .authenticated = client.authenticated});
@@ -103,14 +104,14 @@ private:
 
     BridgeState& state_;
     const InboundMessages& inbound_;
-    const std::string client_key_;
+    const WsKeys keys_;
     Guarded<std::unordered_map<const WebSocketConnection*, Client>> clients_;
     std::unique_ptr<LoopbackServer> server_;
 };
 
 }
 
-std::string new_ws_client_key() { return to_base64(random_bytes(32), Base64::url_safe, false); }
+std::string new_ws_key() { return to_base64(random_bytes(32), Base64::url_safe, false); }
 
 std::vector<WsMessage> ws_initial_messages(const BridgeState& state) {
     Json shortcuts = state.area<WsClients>().lock()->shortcuts;
@@ -127,24 +128,25 @@ std::vector<WsMessage> ws_initial_messages(const BridgeState& state) {
     return messages;
 }
 
-Result<std::unique_ptr<WsServer>> WsServer::start(BridgeState& state, const InboundMessages& inbound,
-                                                  std::string client_key, std::uint16_t port) {
-    auto server = std::make_unique<Server>(state, inbound, std::move(client_key));
+Result<std::unique_ptr<WsServer>> WsServer::start(BridgeState& state, const InboundMessages& inbound, WsKeys keys,
+                                                  std::uint16_t port) {
+    auto server = std::make_unique<Server>(state, inbound, std::move(keys));
     TRY(server->listen(port));
     return server;
 }
 
 void run_ws_server(const Scope& scope, BridgeState& state, const InboundMessages& inbound,
-                   const std::string& client_key) {
+                   const std::string& own_pages_key) {
     const std::string address = fmt::format("127.0.0.1:{}", ws_port);
-    const auto server = WsServer::start(state, inbound, client_key);
+    const std::string visitors_key = new_ws_key();
+    const auto server = WsServer::start(state, inbound, {.own_pages = own_pages_key, .visitors = visitors_key});
     if (!server) {
         log::warn(target, "WebSocket bridge could not bind its port; an older copy of the program may still hold it",
                   {{"addr", address}, {"err", server.error().text()}});
         return;
     }
     log::info(target, "WebSocket bridge listening", {{"addr", address}});
-    if (auto written = write_key_file(client_key); !written)
+    if (auto written = write_key_file(visitors_key); !written)
         log::warn(target, "the player's own pages don't get the key", {{"err", written.error().text()}});
     static_cast<void>(Signal().wait(scope));
 }

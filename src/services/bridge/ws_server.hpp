@@ -12,9 +12,12 @@ namespace tarnivel::bridge {
 
 inline constexpr std::uint16_t ws_port = 29150;
 
-// Proves to the server that a client is this program's or the player's: "ws://127.0.0.1:29150/?key=...". Made anew for
-// every run; our own pages get it before their scripts run, the player finds it in "ws-client.key" in the data folder.
-std::string new_ws_client_key();
+// What a client shows to the server: "ws://127.0.0.1:29150/?key=...". Made anew for every run.
+struct WsKeys {
+    std::string own_pages;  // they get it before their scripts run, and may ask for the player's sign-in and change it
+    std::string visitors;   // the player gives it to any page that he wants to follow the game
+};
+std::string new_ws_key();
 
 // What a new client is told first, in this order.
 std::vector<WsMessage> ws_initial_messages(const BridgeState& state);
@@ -27,12 +30,13 @@ public:
     virtual std::uint16_t port() const = 0;
 
     // The state and the messages outlive it.
-    static Result<std::unique_ptr<WsServer>> start(BridgeState& state, const InboundMessages& inbound,
-                                                   std::string client_key, std::uint16_t port = ws_port);
+    static Result<std::unique_ptr<WsServer>> start(BridgeState& state, const InboundMessages& inbound, WsKeys keys,
+                                                   std::uint16_t port = ws_port);
 };
 
-// Leaves the key in its file and serves until the scope ends. The program runs on without it when the port is taken.
+// Serves until the scope ends; the player finds the key for visitors in "ws-client.key" in the data folder. The program
+// runs on without it when the port is taken.
 void run_ws_server(const Scope& scope, BridgeState& state, const InboundMessages& inbound,
-                   const std::string& client_key);
+                   const std::string& own_pages_key);
 
 }

@@ -25,6 +25,7 @@ struct WsServerTest : testing::Test {
     TaskPool tasks;
     ServiceContext context{application, state, settings, tasks};
     InboundMessages inbound{context};
+    const WsKeys keys{.own_pages = "own-key", .visitors = "key-1"};
     std::unique_ptr<WsServer> server;
 
     void SetUp() override {
@@ -32,7 +33,7 @@ struct WsServerTest : testing::Test {
             std::make_shared<AllWindowEventTap>(AllWindowEventTap{[this](std::string_view channel, const Json& first) {
                 events.lock()->push_back(fmt::format("{} {}", channel, first.to_text()));
             }}));
-        server = WsServer::start(state, inbound, "key-1", 0).value();
+        server = WsServer::start(state, inbound, keys, 0).value();
     }
 
     using Client = std::unique_ptr<WebSocketClient>;
@@ -99,7 +100,9 @@ TEST_F(WsServerTest, LetsAPageOfAnotherOriginInWithTheKeyAlone) {
             EXPECT_EQ(refused ? "let in" : refused.error().text(), "status 403") << origin << path;
         }
     EXPECT_TRUE(state.area<WsClients>().lock()->connected.empty());
-    for (const char* origin : others) EXPECT_TRUE(connect({{"Origin", origin}}, "/?key=key-1")) << origin;
+    for (const char* origin : others)
+        for (const char* path : {"/?key=key-1", "/?key=own-key"})
+            EXPECT_TRUE(connect({{"Origin", origin}}, path)) << origin << path;
     for (const char* origin : {"tarnivel://localhost", "tarn-overlay://localhost"})
         EXPECT_TRUE(connect({{"Origin", origin}})) << origin;
 }
@@ -164,7 +167,8 @@ TEST_F(WsServerTest, AnswersOnlyWhoAsks) {
     EXPECT_THAT(told(other), IsEmpty());
 }
 
-TEST_F(WsServerTest, KeepsSomeMessagesForClientsThatKnowTheKey) {
+// The player may hand the visitors' key to a page of somebody he hardly knows.
+TEST_F(WsServerTest, KeepsSomeMessagesForTheProgramsOwnPages) {
     server.reset();
     inbound.add(
         "ASK",
@@ -173,11 +177,11 @@ TEST_F(WsServerTest, KeepsSomeMessagesForClientsThatKnowTheKey) {
             return fail("told");
         },
         InboundMessages::From::authenticated_clients);
-    server = WsServer::start(state, inbound, "key-1", 0).value();
+    server = WsServer::start(state, inbound, keys, 0).value();
 
     const test::CapturedLog log;
-    const Client trusted = greeted("/any/path?key=key-1");
-    for (const char* path : {"/", "/?key=", "/?key=key-2", "/key-1"}) {
+    const Client trusted = greeted("/any/path?key=own-key");
+    for (const char* path : {"/", "/?key=", "/?key=key-1", "/own-key"}) {
         const Client stranger = greeted(path);
         write(stranger, R"({"type":"ASK","token":"t1"})");
         EXPECT_THAT(told(stranger), IsEmpty()) << path;
@@ -189,7 +193,7 @@ TEST_F(WsServerTest, KeepsSomeMessagesForClientsThatKnowTheKey) {
     EXPECT_THAT(told(trusted), ElementsAre("secret t1"));
     EXPECT_EQ(log.count("WS inbound (unhandled) kind=ASK"), 4);
     EXPECT_EQ(log.count("ASK handle failed err=told"), 1);
-    EXPECT_EQ(log.count("key-1") + log.count("t1"), 0);
+    EXPECT_EQ(log.count("key-1") + log.count("own-key") + log.count("t1"), 0);
 }
 
 TEST_F(WsServerTest, ForgetsClientsThatGo) {
@@ -239,7 +243,7 @@ TEST_F(WsServerTest, ServesManyClientsBesideOneThatNeverReads) {
 }
 
 TEST_F(WsServerTest, TellsWhenItsPortIsTaken) {
-    const auto second = WsServer::start(state, inbound, "key", server->port());
+    const auto second = WsServer::start(state, inbound, keys, server->port());
     ASSERT_FALSE(second);
     EXPECT_EQ(second.error().text(), "Address already in use");
 }
