@@ -98,6 +98,7 @@ TEST_F(CompanionLooks, OnlyFinishedPicturesOfAUsualSizeAreWorn) {
     start();
     program->evaluate("main", "location.hash = '#/settings/companion', true");
     choose_file(packed_owl("1.0.0", "<svg xmlns='http://www.w3.org/2000/svg'/>"));
+    click("dialog .main");
     wait_for_text(".failed", "PNG, JPEG, GIF or WebP");
     // Some fifty bytes that would take a gigabyte
     choose_file(packed_owl("1.0.0", from_base64("iVBORw0KGgoAAAANSUhEUgAANrAAADawCAYAAAA=").value()));

@@ -7,16 +7,24 @@
 
 namespace tarnivel::test {
 
+// The first bytes of a PNG of this size, as far as anybody reads them who doesn't draw it
+inline std::string png_of(std::uint32_t width, std::uint32_t height) {
+    std::string png("\x89PNG\r\n\x1a\n\0\0\0\rIHDR", 16);
+    for (const std::uint32_t side : {width, height})
+        for (const int shift : {24, 16, 8, 0}) png += static_cast<char>(side >> shift & 0xff);
+    return png + std::string("\x08\6\0\0\0", 5);
+}
+
 // A look as a page hands it over
 struct MadeLook {
     Json manifest = parsed(R"({"id": "Mochi", "name": "Mochi", "version": "1.0.0", "permissions": {},
                                "assets": [{"id": "idle", "kind": "Image", "path": "images/idle.png"}]})");
-    std::map<std::string, std::string> files{{"images/idle.png", "points"}};
+    std::map<std::string, std::string> files{{"images/idle.png", png_of(1, 1)}};
 
     static MadeLook version(std::string_view version) {
         MadeLook made;
         made.manifest.set("version", version);
-        made.files["images/idle.png"] = fmt::format("points {}", version);
+        made.files["images/idle.png"] = png_of(1, 1) + std::string(version);
         return made;
     }
 

@@ -6,7 +6,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "commands/companion/pets/package_names.hpp"
-#include "commands/companion/pets/picture_size.hpp"
+#include "commands/companion/pets/pictures.hpp"
 
 namespace tarnivel::pets {
 
@@ -18,9 +18,15 @@ constexpr std::uint64_t largest_file = 16 << 20, largest_package = 64 << 20;
 // Each list of looks has all that their manifests say in it, several times over.
 constexpr std::uint64_t largest_manifest = 1 << 20;
 constexpr std::size_t most_assets = most_files;
-constexpr std::uint64_t most_points = 1 << 24;  // of a picture: they take 64 MB as soon as it is shown
+constexpr std::uint64_t most_points = 1 << 24;           // of a picture: they take 64 MB as soon as it is shown
+constexpr std::uint64_t most_moving_points = 600 * 920;  // the largest figure, at the largest size of the interface
+constexpr std::size_t most_scans = 16;                   // usual encoders make ten, the most thorough ones these
 constexpr std::size_t sha256_digits = 64;
 constexpr std::string_view manifest_name = "manifest.json";
+
+bool takes_too_much(const Picture& picture) {
+    return picture.points > (picture.moves ? most_moving_points : most_points) || picture.scans > most_scans;
+}
 
 bool is_granted(const Json& permission) {
     if (const auto text = permission.as_text()) return is_switched_on(*text);
@@ -131,13 +137,14 @@ private:
 
         auto content = from_base64(trim(file.base64));
         if (!content) return refuse("file_{}_base64_invalid", path);
-        if (picture_points(*content).value_or(0) > most_points) refuse("file_{}_too_large", path);
+        const auto picture = read_picture(*content);
+        if (picture && takes_too_much(*picture)) refuse("file_{}_too_large", path);
         if (content->size() != file.size) refuse("file_{}_size_mismatch", path);
         std::string sha256 = sha256_hex(*content);
         if (sha256 != expected) refuse("file_{}_sha256_mismatch", path);
         if (path == manifest_name) check_manifest_file(*content);
-        package_.files.push_back(
-            {std::move(path), std::move(sha256), std::move(*content), file.is_manifest, file.is_asset});
+        package_.files.push_back({std::move(path), std::move(sha256), std::move(*content), picture.has_value(),
+                                  file.is_manifest, file.is_asset});
     }
 
     // A page writes 1 where the file may have 1.0.
@@ -161,6 +168,8 @@ private:
                 refuse("asset_{}_file_missing", asset.path);
             else if (!expected.empty() && expected != file->sha256)
                 refuse("asset_{}_sha256_mismatch", asset.path);
+            else if (!file->is_picture)  // what a drawing takes of the machine, nobody knows before it is drawn
+                refuse("asset_{}_not_a_picture", asset.path);
         }
     }
 

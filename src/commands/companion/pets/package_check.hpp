@@ -6,6 +6,7 @@ namespace tarnivel::pets {
 struct CheckedFile {
     std::string path, sha256;
     std::string content;
+    bool is_picture = false;  // a PNG, JPEG, GIF or WebP
     bool is_manifest = false, is_asset = false;
 };
 

@@ -59,10 +59,10 @@ TEST_F(PackageChanges, APackageIsInstalledWholeAndReplacedWhole) {
               Json("http://tarn-overlay.localhost/companion-pets/mochi@1.0.0/images/idle.png"));
 
     MadeLook other;
-    other.files = {{"images/idle.png", "new points"}, {"tarnivel-install-index.json", "{}"}};
+    other.files = {{"images/idle.png", test::png_of(2, 2)}, {"tarnivel-install-index.json", "{}"}};
     EXPECT_EQ(install(other)["replacedExistingInstall"], Json(true));
     EXPECT_THAT(entries(), ElementsAre("mochi@1.0.0"));
-    EXPECT_EQ(read_file(root / "mochi@1.0.0/images/idle.png").value(), "new points");
+    EXPECT_EQ(read_file(root / "mochi@1.0.0/images/idle.png").value(), test::png_of(2, 2));
 
     const Json package = read_installed_pet_package("mochi@1.0.0", root / "mochi@1.0.0").value();
     EXPECT_EQ(package["missingInstalledAssetCount"], Json(0));

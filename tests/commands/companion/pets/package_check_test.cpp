@@ -29,7 +29,7 @@ TEST(PackageCheck, AWholePackageIsTakenAsItIs) {
     ASSERT_TRUE(package) << package.error().front();
     EXPECT_EQ(package->segment, "mochi@1.0.0");
     EXPECT_EQ(package->confirmation_phrase, "安装 Mochi 1.0.0");
-    EXPECT_EQ(package->find_file("images/idle.png")->content, "points");
+    EXPECT_EQ(package->find_file("images/idle.png")->content, test::png_of(1, 1));
     EXPECT_EQ(package->assets.front().kind, "image");
 }
 
@@ -73,9 +73,9 @@ TEST(PackageCheck, EveryFaultOfAFileHasItsCode) {
     EXPECT_EQ(with([](Json&, Json& file) { file.set("sizeBytes", 7); }), codes("file_images/idle.png_size_mismatch"));
     EXPECT_EQ(with([](Json&, Json& file) { file.set("sizeBytes", 16777217); }),
               codes("file_images/idle.png_too_large file_images/idle.png_size_mismatch"));
-    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", "cG9pbnRz="); }),
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", "iVBORw="); }),
               codes("file_images/idle.png_base64_invalid asset_images/idle.png_file_missing"));
-    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", "cG9pbnR0"); }),
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", to_base64(test::png_of(1, 2))); }),
               codes("file_images/idle.png_sha256_mismatch"));
     EXPECT_EQ(with([](Json&, Json& file) { file.set("sha256", "7"); }),
               codes("file_images/idle.png_invalid_sha256 file_images/idle.png_sha256_mismatch"));
@@ -121,16 +121,44 @@ TEST(PackageCheck, AManifestIsNoLongerThanItNeedsToBe) {
     EXPECT_EQ(errors_of(long_one.payload()), codes("file_manifest.json_too_large"));
 }
 
-// A few bytes may unfold to a gigabyte as soon as the look is shown.
-TEST(PackageCheck, APictureHasNoMorePointsThanItNeeds) {
-    const auto errors_with = [](std::string_view sides) {
-        MadeLook made;
-        made.files["wide.png"] =
-            std::string("\x89PNG\r\n\x1a\n\0\0\0\rIHDR", 16) + std::string(sides) + std::string("\x08\6\0\0\0", 5);
-        return errors_of(made.payload());
+// A few bytes may take a gigabyte, or a processor for ever, as soon as the look is shown.
+TEST(PackageCheck, OnlyPicturesAreShownThatTakeLittleOfTheMachine) {
+    using test::png_of;
+    const std::string jpeg("\xff\xd8\xff\xc2\0\x0b\x08\0\x10\0\x10\1\1\x11\0", 15), scan("\xff\xda\0\x02 \xff\0", 7);
+    const auto jpeg_of = [&](int scans) {
+        std::string made = jpeg;
+        while (scans-- > 0) made += scan;
+        return made + "\xff\xd9" + scan;  // what comes after the end is never drawn
     };
-    EXPECT_EQ(errors_with({"\0\0\x10\0\0\0\x10\0", 8}), "");
-    EXPECT_EQ(errors_with({"\0\0\x36\xb0\0\0\x36\xb0", 8}), codes("file_wide.png_too_large"));
+    const std::string gif("GIF89a\x58\2\x98\3\0\0\0,", 14), webp("RIFF\0\0\0\0WEBPVP8X\n\0\0\0", 20);
+    const std::string large("\0\0\0\xff\xf\0\xff\xf\0", 9);  // 4096 x 4096
+    const std::string too_large = codes("file_images/idle.png_too_large"),
+                      no_picture = codes("asset_images/idle.png_not_a_picture");
+    const struct {
+        const char* name;
+        std::string content, expected;
+    } cases[] = {
+        {"a large PNG", png_of(4096, 4096), ""},
+        {"a PNG of a gigabyte", png_of(14000, 14000), too_large},
+        {"a moving PNG", png_of(600, 920) + "acTL", ""},
+        {"a large one", png_of(601, 920) + "acTL", too_large},
+        {"a GIF", gif, ""},
+        {"a large one", replace_all(gif, "\x58\2", "\x59\2"), too_large},
+        {"a large WebP", webp + '\0' + large, ""},
+        {"a moving one", webp + '\2' + large, too_large},
+        {"a JPEG", jpeg_of(16), ""},
+        {"one that is drawn again and again", jpeg_of(17), too_large},
+        {"one that hides it", jpeg_of(0).substr(0, 15) + "\xff\1" + jpeg_of(17).substr(15), too_large},
+        {"a drawing", "<svg xmlns='http://www.w3.org/2000/svg'/>", no_picture},
+        {"nothing", "", no_picture},
+    };
+    for (const auto& [name, content, expected] : cases) {
+        MadeLook made;
+        made.files["images/idle.png"] = content;
+        // One of the two checks once took this for white space, and the other one didn't.
+        made.manifest.member("assets").item(0).set("path", "images/idle.png\u0085");
+        EXPECT_EQ(errors_of(made.payload()), expected) << name;
+    }
 }
 
 TEST(PackageCheck, WhoeverAsksMustMeanThisPackage) {

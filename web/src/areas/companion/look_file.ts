@@ -40,24 +40,16 @@ const filesOfLook = (entries: ZipEntry[]) => {
     return entries.filter(({ path }) => path.startsWith(folder)).map((entry) => ({ ...entry, path: entry.path.slice(folder.length) }));
 };
 
-type Manifest = Record<string, unknown> & { assets: Record<string, unknown>[] };
-
 const readManifest = async (files: ZipEntry[]) => {
     const data = await files.find(({ path }) => path === manifestName)!.read();
     try {
         const manifest = JSON.parse(new TextDecoder().decode(data));
-        if (manifest && typeof manifest === "object" && Array.isArray(manifest.assets)) return manifest as Manifest;
+        if (manifest && typeof manifest === "object") return manifest as Record<string, unknown>;
     } catch {}
     return refuse("not_a_look");
 };
 
-/** As the program compares them */
-const plainPath = (path: unknown) => manifestText(path, 320).replaceAll("\\", "/").replace(/^(\.\/)+/, "");
-
-/** PNG, JPEG, GIF or WebP. What a drawing takes of the machine, nobody knows before it is drawn. */
-const isPicture = (data: Uint8Array) => /^(\x89PNG|\xff\xd8|GIF8|RIFF....WEBP)/s.test(String.fromCharCode(...data.subarray(0, 12)));
-
-/** Reads a ZIP that the player has chosen. Fails with "look_too_large", "look_damaged" or "not_a_look". */
+/** Reads a ZIP that the player has chosen; whether it is a look, the program decides. Fails with "look_too_large", "look_damaged" or "not_a_look". */
 export const readLook = async (file: Blob): Promise<LookFile> => {
     try {
         const files = filesOfLook(await readZip(file));
@@ -66,11 +58,9 @@ export const readLook = async (file: Blob): Promise<LookFile> => {
         const manifest = await readManifest(files);
         const [id, name, version] = [manifestText(manifest.id, 96), manifestText(manifest.name, 160), manifestText(manifest.version, 80)];
         if (!id || !name || !version) refuse("not_a_look");
-        const shown = new Set(manifest.assets.map((asset) => plainPath(asset?.path)));
         const payloads: object[] = [];
         for (const { path, size, read } of files) {
             const data = await read(); // one after the other: together they may be large
-            if (shown.has(plainPath(path)) && !isPicture(data)) refuse("not_a_look");
             const isManifest = path === manifestName;
             const [sha256, base64] = [await sha256Of(data), await base64Of(new Blob([data]))];
             payloads.push({ sourcePath: path, sizeBytes: size, sha256, base64, manifest: isManifest, asset: !isManifest });

@@ -21,7 +21,7 @@ export const zh = {
     removed: (count: number) => `已移除的外形（${count}）`,
     restore: "恢复",
     errors: {
-        look_too_large: "这个文件太大了。外形最多 64 MB，每张图片最多 16 MB、1600 万像素。",
+        look_too_large: "这个文件太大了。外形最多 64 MB，每张图片最多 16 MB、1600 万像素，动图最多 600 × 920。",
         look_damaged: "这个压缩包已损坏，请重新下载。",
         not_a_look: "这个压缩包里没有伙伴的外形。外形由 PNG、JPEG、GIF 或 WebP 图片组成。",
         active_selection_package_disabled: "它已停用，请先启用。",
@@ -52,7 +52,7 @@ export const en: typeof zh = {
     removed: (count) => `Removed looks (${count})`,
     restore: "Restore",
     errors: {
-        look_too_large: "This file is too large. A look may have 64 MB, and each picture 16 MB and 16 million pixels.",
+        look_too_large: "This file is too large. A look may have 64 MB, and each picture 16 MB and 16 million pixels, or 600 × 920 if it moves.",
         look_damaged: "This ZIP file is damaged. Please download it again.",
         not_a_look: "There is no look for the companion in this file. One consists of PNG, JPEG, GIF or WebP pictures.",
         active_selection_package_disabled: "It's disabled. Enable it first.",
