@@ -23,7 +23,7 @@ quietly() {
 
 # Root uses nobody else's folders, as the program itself (src/platform/system/folders.hpp).
 if ((EUID == 0)); then
-  for name in HOME "${!XDG_@}"; do
+  for name in HOME TMPDIR "${!XDG_@}"; do
     place=${!name-}
     [[ $place == /* ]] || continue
     until [[ -e ${place:-/} ]]; do place=${place%/*}; done # one that isn't there yet would be made in somebody's folder

@@ -48,18 +48,19 @@ TEST(WithDisplay, HandsItsKeyToNoProgramAsAnArgument) {
 }
 
 // Root's programs would do what he has written there, and he would have root's key.
-TEST(WithDisplay, StartedByRootLeavesAnothersHomeAlone) {
+TEST(WithDisplay, StartedByRootLeavesAnothersFoldersAlone) {
     if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
     const test::TemporaryFolder home;
     ASSERT_EQ(::chown(home.path().c_str(), test::nobody, test::nobody), 0);
     const auto started = run_program(Scope().within(test::patience),
                                      {.path = test::source_folder() / "scripts" / "with-display",
-                                      .arguments = {"sh", "-c", "id -u; stat -c %u ~ $XAUTHORITY"},
+                                      .arguments = {"sh", "-c", "id -u; stat -c %u ~ $XAUTHORITY ${XAUTHORITY%/*}"},
                                       .environment = {{"HOME", home.path()},
+                                                      {"TMPDIR", home.path()},
                                                       {"XDG_CONFIG_HOME", home.path()},
                                                       {"XDG_CACHE_HOME", home.path() / "not yet there"}}})
                              .value();
-    EXPECT_EQ(started.output, "0\n0\n0\n");
+    EXPECT_EQ(started.output, "0\n0\n0\n0\n");
     EXPECT_THAT(started.errors, testing::HasSubstr(home.path().string() + " is another user's"));
     EXPECT_TRUE(std::filesystem::is_empty(home.path()));
 }

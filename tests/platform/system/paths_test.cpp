@@ -54,6 +54,9 @@ TEST(Folders, OfAnotherUserAreNoneOfRoots) {
         EXPECT_EQ(env("HOME"), c.expected_home);
         EXPECT_EQ(roaming_folder(), c.expected_config);
     }
+    const Variable temporary("TMPDIR", his.path().string());
+    leave_folders_of_others();
+    EXPECT_EQ(temporary_folder(), "/tmp");
     EXPECT_EQ(::geteuid(), 0u);
     EXPECT_TRUE(fs::is_empty(his.path()));
 }
