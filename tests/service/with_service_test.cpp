@@ -109,8 +109,8 @@ TEST_F(WithService, ServesNoOtherUser) {
 }
 
 TEST_F(WithService, GivesWayToAServiceThatSomebodyNames) {
-    ChildProcess program = start("echo $TARN_API_BASE_URL; read", "https://a.example");
-    EXPECT_EQ(next_line(program), "https://a.example");
+    ChildProcess program = start("echo $TARN_API_BASE_URL $TARNIVEL_STARTED_BY; read", "https://a.example");
+    EXPECT_EQ(next_line(program), "https://a.example " + (test::source_folder() / "scripts/with-service").string());
     EXPECT_FALSE(fs::exists(folder.path() / "service"));
 }
 

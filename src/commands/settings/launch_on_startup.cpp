@@ -1,4 +1,5 @@
 #include "commands/settings/launch_on_startup.hpp"
+#include "base/core/env_flags.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/autostart.hpp"
 #include "platform/system/folders.hpp"
@@ -22,19 +23,25 @@ Result<fs::path> own_executable() {
     return *std::move(path);
 }
 
+// Without the script that started it, it would have no service beside it (scripts/with-service).
+std::vector<fs::path> started_as_now(const fs::path& executable) {
+    const fs::path starter = env_or("TARNIVEL_STARTED_BY", "");
+    return starter.is_absolute() ? std::vector{starter, executable} : std::vector{executable};
+}
+
 }
 
 Result<bool> launches_on_startup(const fs::path& executable) {
     const auto program = TRY(or_code("login_startup_read_failed", autostart_program(app_identifier)));
     std::error_code missing;
-    return program && program->is_absolute() && fs::equivalent(*program, executable, missing);
+    return program && fs::equivalent(*program, executable, missing);
 }
 
 Result<bool> set_launch_on_startup(const std::string& title, const fs::path& executable, bool enabled) {
     if (enabled && (!executable.is_absolute() || !is_utf8(executable.string())))
         return fail("login_startup_invalid_executable");
-    TRY(or_code("login_startup_write_failed",
-                enabled ? add_autostart(app_identifier, title, executable) : remove_autostart(app_identifier)));
+    TRY(or_code("login_startup_write_failed", enabled ? add_autostart(app_identifier, title, started_as_now(executable))
+                                                      : remove_autostart(app_identifier)));
     if (TRY(launches_on_startup(executable)) != enabled) return fail("login_startup_save_unconfirmed");
     return enabled;
 }

@@ -1,6 +1,7 @@
 #include "commands/settings/launch_on_startup.hpp"
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
+#include "platform/system/runtime_env.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::commands {
@@ -25,6 +26,14 @@ TEST(LaunchOnStartup, IsAboutThisVeryProgram) {
     EXPECT_EQ(set_launch_on_startup("Tarnivel", copy, false), false);
 
     EXPECT_EQ(set_launch_on_startup("Tarnivel", "tarnivel", true).error().text(), "login_startup_invalid_executable");
+
+    const auto starter = folder.write("with-service", "");
+    const test::Variable started_by("TARNIVEL_STARTED_BY", starter.string());
+    EXPECT_EQ(set_launch_on_startup("Tarnivel", program, true), true);
+    EXPECT_EQ(launches_on_startup(program), true);
+    const std::string entry =
+        read_file(folder.path() / "autostart" / fmt::format("{}.desktop", app_identifier)).value();
+    EXPECT_TRUE(entry.contains(fmt::format("Exec=\"{}\" \"{}\"", starter.string(), program.string()))) << entry;
 }
 
 TEST(LaunchOnStartup, SaysWhyItCantBeSet) {

@@ -18,13 +18,16 @@ TEST_F(Autostart, DesktopsStartTheProgramWhateverItsFolderIsCalled) {
     const fs::path marker = folder.path() / "started";
     for (const char* name : {"plain", "with a space", "100 % of \"this\"", "$HOME `pwd` back\\slash %f", "中文"}) {
         const auto program = folder.write_program(fs::path(name) / "coach", "echo yes > " + marker.string());
-        add_autostart("coach", "The Coach", program).value();
-        EXPECT_EQ(autostart_program("coach").value(), program);
+        const auto starter = folder.write_program(fs::path(name) / "with-service", "exec \"$@\"");
+        for (const auto& command : {std::vector{program}, std::vector{starter, program}}) {
+            add_autostart("coach", "The Coach", command).value();
+            EXPECT_EQ(autostart_program("coach").value(), program);
 
-        const auto launched =
-            run_program(Scope().within(test::patience), {.path = "gio", .arguments = {"launch", entry.string()}});
-        EXPECT_EQ(launched.value().errors, "");
-        EXPECT_TRUE(test::eventually([&] { return fs::remove(marker); })) << name;
+            const auto launched =
+                run_program(Scope().within(test::patience), {.path = "gio", .arguments = {"launch", entry.string()}});
+            EXPECT_EQ(launched.value().errors, "");
+            EXPECT_TRUE(test::eventually([&] { return fs::remove(marker); })) << name;
+        }
     }
 }
 
@@ -39,6 +42,7 @@ TEST_F(Autostart, TheUsersOwnChangesCount) {
         {"Exec=\"/opt/my coach\"\nHidden=false\n[Other]\nHidden=true", "/opt/my coach"},
         {"Exec=/opt/coach\nHidden=true", std::nullopt},
         {"Exec=/opt/coach --quiet", std::nullopt},
+        {"Exec=nice -n 5 /opt/coach", "/opt/coach"},
         {"Exec=\"/opt/coach", std::nullopt},
         {"Name=none", std::nullopt},
         {"no entry at all", std::nullopt},

@@ -26,28 +26,33 @@ fs::path entry_path(std::string_view identifier) {
 
 // Some desktops look for the program before they make "%%" a percent sign again, and find none. As an argument of
 // another program it does no harm.
-constexpr std::string_view detour = "nice -n 0 ";
+constexpr std::string_view detour = "nice -n 0";
 
-std::string command_of(const fs::path& program) {
-    std::string command(program.string().contains('%') ? detour : "");
-    command += '"';
-    for (const char c : program.string()) {
-        if (std::string_view("\"`$\\").contains(c)) command += '\\';
-        command += c;
-        if (c == '%') command += c;
+std::string quoted(const std::string& word) {
+    std::string text = "\"";
+    for (const char c : word) {
+        if (std::string_view("\"`$\\").contains(c)) text += '\\';
+        text += c;
+        if (c == '%') text += c;
     }
-    return command + '"';
+    return text + '"';
+}
+
+std::string command_text(const std::vector<fs::path>& command) {
+    std::string text(command.front().string().contains('%') ? detour : "");
+    for (const fs::path& word : command) text += (text.empty() ? "" : " ") + quoted(word);
+    return text;
 }
 
 std::optional<fs::path> program_of(const char* command) {
     int count = 0;
     char** words = nullptr;
     if (!command) return {};
-    if (std::string_view(command).starts_with(detour)) command += detour.size();
     if (!g_shell_parse_argv(command, &count, &words, nullptr)) return {};
     const std::unique_ptr<char*, Free> owned(words);
-    if (count != 1) return {};
-    return replace_all(words[0], "%%", "%");
+    const fs::path last = replace_all(words[count - 1], "%%", "%");
+    if (!last.is_absolute()) return {};
+    return last;
 }
 
 }
@@ -65,11 +70,11 @@ Result<std::optional<fs::path>> autostart_program(std::string_view identifier) {
     return program_of(command.get());
 }
 
-Result<> add_autostart(std::string_view identifier, const std::string& title, const fs::path& program) {
+Result<> add_autostart(std::string_view identifier, const std::string& title, const std::vector<fs::path>& command) {
     const Entry entry(g_key_file_new());
     g_key_file_set_string(entry.get(), group, G_KEY_FILE_DESKTOP_KEY_TYPE, G_KEY_FILE_DESKTOP_TYPE_APPLICATION);
     g_key_file_set_string(entry.get(), group, G_KEY_FILE_DESKTOP_KEY_NAME, title.c_str());
-    g_key_file_set_string(entry.get(), group, G_KEY_FILE_DESKTOP_KEY_EXEC, command_of(program).c_str());
+    g_key_file_set_string(entry.get(), group, G_KEY_FILE_DESKTOP_KEY_EXEC, command_text(command).c_str());
     std::size_t size = 0;
     const Text text(g_key_file_to_data(entry.get(), &size, nullptr));
     return replace_file(entry_path(identifier), {text.get(), size});
