@@ -1,6 +1,5 @@
 #include "services/lcu/sgp_servers.hpp"
 #include <algorithm>
-#include <set>
 #include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/failures.hpp"
@@ -23,41 +22,13 @@ constexpr std::string_view tencent_prefix = "TENCENT_";
 
 // --- Documents ---
 
-// "sgp.example" for "europe.sgp.example": what the same people run.
-std::string_view domain_of(std::string_view host) {
-    const auto rest = host.substr(host.find('.') + 1);
-    return rest.contains('.') ? rest : host;
-}
-
-const std::set<std::string, std::less<>>& built_in_domains() {
-    static const std::set<std::string, std::less<>> domains = [] {
-        std::set<std::string, std::less<>> all;
-        const Json built_in = json_resource("sgp-servers.json");
-        for (const auto& [key, entry] : built_in["servers"].members())
-            for (const char* name : {"matchHistory", "common"})
-                if (const auto address = Url::parse(entry[name].as_text().value_or("")))
-                    all.emplace(domain_of(address->host));
-        return all;
-    }();
-    return domains;
-}
-
-// Whoever can change the list must not choose who gets the players' tokens.
-bool is_in_known_domain(const Url& address) {
-    return address.is_loopback() || std::ranges::any_of(built_in_domains(), [&](const std::string& domain) {
-               return address.host == domain || address.host.ends_with("." + domain);
-           });
-}
-
-// Nothing for a base that tokens must not go to: the built-in one holds instead.
+// Players' tokens go there. Nothing for a base on whose way others could read them: the built-in one holds instead.
 std::optional<std::string> read_base(const Json& entry, std::string_view name, std::string_view server_key) {
     const auto text = entry[name].as_text();
     if (!text) return {};
     const auto address = Url::parse(*text);
-    const bool is_private = address && address->keeps_secrets();
-    if (is_private && is_in_known_domain(*address)) return std::string(*text);
-    log::warn(target, fmt::format("SGP server address refused: {}", is_private ? "unknown domain" : "not HTTPS"),
-              {{"server_id", server_key}, {"kind", name}});
+    if (address && address->keeps_secrets()) return std::string(*text);
+    log::warn(target, "SGP server address refused: not HTTPS", {{"server_id", server_key}, {"kind", name}});
     return {};
 }
 

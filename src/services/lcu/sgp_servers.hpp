@@ -26,8 +26,7 @@ struct SgpServerEntry {
 // By server key: "EUW", "TENCENT_HN1"
 using SgpServersConfig = std::map<std::string, SgpServerEntry, std::less<>>;
 
-// Bases that players' tokens must not go to are left out: without encryption, or in a domain that the built-in list
-// doesn't know.
+// Bases without encryption are left out, as players' tokens go there.
 Result<SgpServersConfig> parse_sgp_servers_config(std::string_view text, std::string_view label);
 const SgpServersConfig& embedded_sgp_servers_config();
 SgpServersConfig merge_sgp_servers(const SgpServersConfig& base, SgpServersConfig overlay);

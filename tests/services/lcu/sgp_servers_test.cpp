@@ -58,15 +58,8 @@ TEST_F(SgpServersTest, KeptListLiesOverTheBuiltInOne) {
 
 TEST_F(SgpServersTest, TokensGoOnlyWhereNobodyElseReadsThem) {
     folder.write(kept, R"({"servers":{"NA1":{"common":"http://plain.test","matchHistory":"http://127.0.0.1:80"},
-                                      "XX1":{"common":"not an address"},
-                                      "KR":{"common":"https://thief.test","matchHistory":"https://sgp.invalid.thief.test"},
-                                      "EUW":{"common":"https://evilsgp.invalid","matchHistory":"https://new.sgp.invalid:1"}
-                                      }})");
+                                      "XX1":{"common":"not an address"}}})");
     const SgpServers servers;
-    EXPECT_EQ(servers.sgp_common_base_url("KR"), "https://kr.sgp.invalid");
-    EXPECT_EQ(servers.sgp_match_history_base_url("KR"), "https://asia.sgp.invalid");
-    EXPECT_EQ(servers.sgp_common_base_url("EUW"), "https://euw.sgp.invalid");
-    EXPECT_EQ(servers.sgp_match_history_base_url("EUW"), "https://new.sgp.invalid:1");
     EXPECT_EQ(servers.sgp_common_base_url("NA1"), "https://na1.sgp.invalid");
     EXPECT_EQ(servers.sgp_match_history_base_url("NA1"), "http://127.0.0.1:80");
     EXPECT_FALSE(servers.sgp_common_base_url("XX1"));
@@ -77,14 +70,14 @@ TEST_F(SgpServersTest, TokensGoOnlyWhereNobodyElseReadsThem) {
 }
 
 TEST_F(SgpServersTest, RefreshReplacesTheListAndKeepsItForTheNextStart) {
-    answer(R"({"version":4,"servers":{"KR":{"common":"https://kr.sgp.invalid"}}})");
+    answer(R"({"version":4,"servers":{"KR":{"common":"https://kr.real.test"}}})");
     SgpServers servers;
     EXPECT_EQ(servers.refresh_sgp_runtime_config(scope, http), true);
-    EXPECT_EQ(servers.sgp_common_base_url("KR"), "https://kr.sgp.invalid");
-    EXPECT_EQ(SgpServers().sgp_common_base_url("KR"), "https://kr.sgp.invalid");
+    EXPECT_EQ(servers.sgp_common_base_url("KR"), "https://kr.real.test");
+    EXPECT_EQ(SgpServers().sgp_common_base_url("KR"), "https://kr.real.test");
     EXPECT_THAT(read_file(folder.path() / kept).value(), testing::HasSubstr(R"("KR": {
       "matchHistory": "https://asia.sgp.invalid",
-      "common": "https://kr.sgp.invalid",
+      "common": "https://kr.real.test",
       "regionPathParam": null
     })"));
 }
