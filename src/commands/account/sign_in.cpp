@@ -8,8 +8,6 @@ namespace tarnivel::commands {
 
 namespace {
 
-using settings::AuthorityVerdict;
-
 constexpr std::string_view no_answer = "connect";
 
 Json refusal(std::string_view reason) { return Json::object({{"success", false}, {"error", reason}}); }
@@ -43,11 +41,9 @@ Result<Json> sign_in(settings::AuthSession& session, CommandCall& call) {
     const auto admission = ask_service(call.scope, http, base, call["payload"]);
     if (!admission) return refusal(admission.error());
 
-    const AuthorityVerdict verdict = check_token(call.scope, http, {.token = admission->token, .api_base = base});
-    if (verdict.kind != AuthorityVerdict::Kind::confirmed) return refusal(no_answer);
     return persist_session(session, call.application,
                            Json::object({{"token", admission->token}, {"user", admission->user}}),
-                           [&](const settings::TokenCheck&) { return verdict; });
+                           [&](const settings::TokenCheck& check) { return check_token(call.scope, http, check); });
 }
 
 }

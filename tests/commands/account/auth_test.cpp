@@ -75,6 +75,21 @@ TEST_F(AuthCommands, GiveAUserWhatTheBackendConfirms) {
     EXPECT_EQ(stored()["user"], Json("mallory"));
 }
 
+TEST_F(AuthCommands, AGoodSignInStandsWithoutPrivilegesUntilItIsConfirmed) {
+    backend->answer(fmt::format("POST {}/api/auth/login", settings::compiled_api_base_url()),
+                    Json::object({{"token", token_of("Ada")}, {"user", Json::object({{"username", "Ada"}})}}));
+    const auto sign_in = [&](const Json& second_answer, int status) {
+        EXPECT_EQ(call("auth_clear_session"), R"({"success":true})");
+        backend->answer(user_check, second_answer, status);
+        return call("auth_sign_in", R"({"payload":{"identifier":"Ada","password":""}})");
+    };
+    EXPECT_EQ(sign_in(parsed(R"({"username":"ada","role":"admin"})"), 200), unverified);
+    EXPECT_EQ(stored()["user"], Json("Ada"));
+    EXPECT_EQ(stored()["role"], Json("user"));
+    EXPECT_EQ(sign_in({}, 503), unverified);
+    EXPECT_EQ(sign_in(parsed(R"({"username":"Ada"})"), 200), verified);
+}
+
 TEST_F(AuthCommands, ASignOutDuringTheCheckStands) {
     backend->hold(user_check);
     auto late = std::async(std::launch::async, [&] { return persist("t1"); });
