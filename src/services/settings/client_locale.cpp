@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/machine.hpp"
+#include "services/settings/stand_in.hpp"
 
 namespace tarnivel::settings {
 
@@ -30,8 +31,16 @@ void adopt_system_locale(Settings& settings) {
     const auto system = stored_locale(settings) ? std::nullopt : system_locale();
     if (!system) return;
     const std::string_view locale = ascii_lower(*system).starts_with("zh") ? chinese : english;
-    if (const auto stored = settings.store_setting_value("clientLocale", locale); !stored)
-        log::warn({"tarnivel_app_lib"}, "the system's language couldn't be stored", {{"error", stored.error().text()}});
+    // It is nobody's choice: where these settings only stand in for his own, it doesn't take the place of the one
+    // there.
+    const auto stored = settings.change_settings([&](SettingsDocument& document) -> Result<> {
+        document.set("clientLocale", locale);
+        take_as_given(document, "clientLocale");
+        return {};
+    });
+    if (stored) return;
+    log::warn({"tarnivel_app_lib"}, "the system's language couldn't be stored", {{"error", stored.error().text()}});
+    static_cast<void>(settings.store_setting_value("clientLocale", locale));  // holds for this run all the same
 }
 
 Json client_locale_payload(const Settings& settings) {

@@ -4,6 +4,7 @@
 #include <future>
 #include <map>
 #include "base/core/text.hpp"
+#include "services/settings/client_locale.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/stand_in.hpp"
 #include "support/captured.hpp"
@@ -345,17 +346,23 @@ TEST_F(SettingsLoad, WhatWasChangedWhileTheFileCouldNotBeReadJoinsIt) {
 }
 
 TEST_F(SettingsLoad, WithoutACopyOnlyWhatThePlayerChangedJoins) {
-    roaming.write(current, R"({"activeVisualConfig": {"volume": 30, "smoothModeEnabled": true}})");
+    roaming.write(current,
+                  R"({"activeVisualConfig": {"volume": 30, "smoothModeEnabled": true}, "clientLocale": "zh-CN"})");
     {
         const ClosedSettings closed(path(current));
         const auto settings = WatchedLoad().after_three_attempts();
+        const test::Variable language("LC_ALL", "en_US.UTF-8");
+        adopt_system_locale(*settings);
+        EXPECT_EQ(client_locale_from_settings(*settings), "en-US");
         EXPECT_EQ(settings->document()["activeVisualConfig"]["volume"], Json(50)) << "a new user's";
         Json visuals = settings->document()["activeVisualConfig"];
         visuals.set("coachVoiceEnabled", false);
         ASSERT_TRUE(settings->commit_setting_value("activeVisualConfig", visuals));
     }
-    EXPECT_EQ(load_settings()->document()["activeVisualConfig"].to_text(),
+    const auto joined = load_settings();
+    EXPECT_EQ(joined->document()["activeVisualConfig"].to_text(),
               R"({"coachVoiceEnabled":false,"smoothModeEnabled":true,"volume":30})");
+    EXPECT_EQ(client_locale_from_settings(*joined), "zh-CN") << "the system's language was nobody's choice";
 }
 
 TEST_F(SettingsLoad, RemindersOfAnEarlierReleaseAreNotHiddenByTheStandIns) {
