@@ -10,11 +10,18 @@ namespace {
 
 constexpr std::size_t longest_text = 200;
 constexpr std::string_view surfaces_member = "overlaySurfaceVisuals";
-constexpr std::string_view visual_members[] = {"coachVoiceEnabled",         "volume",
-                                               "smoothModeEnabled",         "liveQuestionAnswersEnabled",
-                                               "riftCompanionVoiceEnabled", "mayhemCompanionVoiceEnabled",
-                                               "coachBubbleFrequencyMode",  "mayhemOcrEngine",
-                                               "mayhemOcrEnabled",          "mayhemOcrUserOptIn"};
+constexpr std::string_view visual_members[] = {"coachVoiceEnabled",
+                                               "volume",
+                                               "smoothModeEnabled",
+                                               "liveQuestionAnswersEnabled",
+                                               "riftCompanionVoiceEnabled",
+                                               "mayhemCompanionVoiceEnabled",
+                                               "coachBubbleFrequencyMode",
+                                               "mayhemOcrEngine",
+                                               "mayhemOcrEnabled",
+                                               "mayhemOcrUserOptIn",
+                                               "ostrelEnabled",
+                                               "fontSize"};
 constexpr std::string_view surface_members[] = {"scale",          "visible", "x",      "y",          "viewportWidth",
                                                 "viewportHeight", "width",   "height", "startHidden"};
 

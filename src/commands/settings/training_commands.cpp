@@ -122,6 +122,7 @@ Json without_weekly_history(Json profile) {
 Result<Json> export_profile() {
     const coach::ProfileOwner owner = coach::current_profile_owner();
     if (owner.account == settings::unbound_account) return fail("active_riot_account_required");
+    TRY(coach::claim_legacy_profile(owner));
     Json profile;
     TRY(match_store::update_training_challenge_profile(
         owner.user, owner.account, [&](const std::optional<Json>& stored) -> Result<std::optional<Json>> {
@@ -144,6 +145,7 @@ Result<Json> merge_profile(const bridge::ServiceContext& context, const Json& pa
         first_nonempty_text(payload, {"accountKey", "account_key"}) != owner.account)
         return fail("active_riot_account_mismatch");
     if (!payload["state"].is_object()) return fail("invalid_training_challenge_sync_state");
+    TRY(coach::claim_legacy_profile(owner));
     Json incoming = without_weekly_history(
         coach::training_profile_json(TRY(coach::read_training_profile(without_weekly_history(payload["state"])))));
     const std::uint64_t incoming_ms = first_present_key(payload, {"clientUpdatedAtMs", "client_updated_at_ms"})

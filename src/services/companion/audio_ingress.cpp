@@ -57,6 +57,7 @@ void AudioIngress::set_voice_mode(Mode next, Change change) {
     muted = next == Mode::muted;
     enabled = !muted;
     if (muted) cancel_voice_capture(change);
+    if (mode == Mode::push_to_talk) listening = ptt_pressed;  // who listened without the key closes the microphone
     note(change, "voice_mode_changed");
 }
 

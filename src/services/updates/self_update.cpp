@@ -33,8 +33,10 @@ SelfUpdate::SelfUpdate(const Parts& parts, const fs::path& data_folder)
 
 SelfUpdate::AtStart SelfUpdate::plan_start() {
     journal_.judge_last_attempt();
-    if (!updater_config(parts_.settings)) return AtStart::nothing;
-    if (parts_.host.is_match_running()) {
+    const bool plays = parts_.host.is_match_running();
+    // A program that doesn't update itself still has its component looked for.
+    if (!updater_config(parts_.settings)) return plays ? AtStart::nothing : AtStart::look;
+    if (plays) {
         journal_.record(Stage::check, during_match);
         return AtStart::nothing;
     }
@@ -53,8 +55,9 @@ SelfUpdate::AtStart SelfUpdate::plan_start() {
 }
 
 Result<> SelfUpdate::update_at_start(const Scope& scope, AtStart plan) {
-    const auto config = updater_config(parts_.settings);
-    if (plan == AtStart::nothing || !config) return {};
+    if (plan == AtStart::nothing || !updater_config(parts_.settings)) return {};
+    const Configured config = configured();
+    if (!config) return fail(config.error().to_text());
     if (plan == AtStart::look) return look_and_install(scope, *config);
     if (plan == AtStart::install_again && !parts_.host.wait_for_retry(scope, "installer")) {
         // The next start looks for the newest version; this one may never be installable.

@@ -124,13 +124,15 @@ TEST_F(SettingCommands, TakeFromLocalClientsOnlyWhatBelongsThere) {
         inbound.handle_inbound_message(fmt::format(R"({{"type":"{}","data":{}}})", type, data), {});
     };
     const std::string large(1 << 20, 'x');
-    send("UPDATE_VISUALS",
-         R"({"volume":40,"unknown":1,"mayhemOcrEngine":")" + large + R"(","liveQuestionAnswersEnabled":[1],
+    send("UPDATE_VISUALS", R"({"volume":40,"fontSize":1.1,"voiceInputMode":"always","unknown":1,"mayhemOcrEngine":")" +
+                               large + R"(","liveQuestionAnswersEnabled":[1],
              "overlaySurfaceVisuals":{"quest-log":{"scale":1.2,"note":"x"},"unknown":{"scale":1},"coach-timers":1}})");
     send("UPDATE_SHORTCUTS", R"({"refresh":"Ctrl+Alt+R","unknown":"Ctrl+Alt+U","toggle":")" + large + R"("})");
     send("UPDATE_AUTO_CONFIG", R"({"tabWin":false,"recordingEnabled":false,"unknown":")" + large + R"("})");
     const auto stored = [&](const char* key) { return settings.document()[key].to_text(); };
-    EXPECT_EQ(stored("activeVisualConfig"), R"({"overlaySurfaceVisuals":{"quest-log":{"scale":1.2}},"volume":40})");
+    EXPECT_EQ(stored("activeVisualConfig"),
+              R"({"fontSize":1.1,"overlaySurfaceVisuals":{"quest-log":{"scale":1.2}},"volume":40})")
+        << "nobody else opens the microphone";
     EXPECT_EQ(stored("activeShortcuts"), R"({"refresh":"Ctrl+Alt+R"})");
     EXPECT_EQ(stored("autoTriggerConfig"), R"({"recordingEnabled":false,"tabWin":false})");
 }

@@ -1,6 +1,8 @@
 #include "commands/settings/training_commands.hpp"
 #include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
 #include "base/game/training_policy.hpp"
+#include "coach/quests/training_challenge/profile.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/settings/account_identity.hpp"
 #include "support/commands/command_test.hpp"
@@ -58,6 +60,15 @@ TEST_F(TrainingCommands, TheChosenChallengeIsTakenOnForItsRole) {
     const Json accepted = parsed(decide("accepted"));
     EXPECT_EQ(accepted["decision"]["role"], "MID");
     EXPECT_EQ(accepted["prompt"]["statusLabel"], "已接受，进入游戏后开始记录");
+}
+
+TEST_F(TrainingCommands, AnExportDoesNotHideTheOldFile) {
+    coach::TrainingProfile old;
+    old.active.challenge_id = "top_lane_impact";
+    replace_json(data.path() / "training_challenges" / "profile_v1.json", coach::training_profile_json(old)).value();
+    EXPECT_EQ(parsed(call("training_challenge_export_sync_state"))["state"]["active"]["challengeId"],
+              "top_lane_impact");
+    EXPECT_EQ(parsed(call("training_challenge_get_profile"))["id"], "top_lane_impact");
 }
 
 TEST_F(TrainingCommands, TheNewerProfileCountsAndTheWeeksStayHere) {

@@ -68,6 +68,14 @@ TEST_F(CompanionGates, WhoComesBackAfterALongTimeIsNotListenedTo) {
     }
 }
 
+TEST_F(CompanionGates, WhoWantsAKeyAgainIsNoLongerHeardWithoutIt) {
+    hear_all();
+    must_be_silent();
+    control(R"({"voiceMode": "push_to_talk"})");
+    EXPECT_TRUE(must_be_silent()) << "its microphone closes";
+    EXPECT_EQ(part("audioIngress")["listening"], Json(false));
+}
+
 TEST_F(CompanionGates, AMachineThatSleptCountsAsAnAbsence) {
     hear_all();
     store_power_session_event(store, PowerSessionEvent::power_suspend);

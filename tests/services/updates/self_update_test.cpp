@@ -159,6 +159,16 @@ TEST_F(SelfUpdates, TryOnceMoreByThemselvesAndThenNoLonger) {
     }
 }
 
+TEST_F(SelfUpdates, LeaveItsComponentToBeLookedForWhereTheyAreOff) {
+    const test::Variable off("TARNIVEL_APP_UPDATE_ENABLED", "0");
+    stage(newer);
+    EXPECT_EQ(Running(*this).update.plan_start(), AtStart::look);
+    EXPECT_EQ(update_at_start(), "");
+    EXPECT_TRUE(host.seen.empty() && http.seen().empty());
+    host.plays = true;
+    EXPECT_EQ(Running(*this).update.plan_start(), AtStart::nothing);
+}
+
 TEST_F(SelfUpdates, InstallOnlyWhatTheMakersOfferNow) {
     const auto altered = [this] {
         replace_file(folder.path() / "pending-update/Tarnivel-Update-Setup.exe", std::string(installer.size(), 'x'))

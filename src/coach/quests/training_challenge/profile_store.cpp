@@ -16,20 +16,6 @@ struct UnsavedProfileChanges {
     std::map<ProfileOwner, std::vector<ProfileChange>> by_owner;
 };
 
-// Before there were accounts, everybody had one file.
-Result<> claim_legacy_profile(const ProfileOwner& owner) {
-    const auto folder = app_data_dir();
-    if (!folder || owner.account == settings::unbound_account) return {};
-    const fs::path file = *folder / "training_challenges" / "profile_v1.json";
-    std::error_code ignored;
-    if (!fs::exists(file, ignored) || TRY(match_store::load_training_challenge_profile_row(owner.user, owner.account)))
-        return {};
-    const Json document = TRY(parse_json(TRY(read_file(file)), {.refuse_equal_keys = true}));
-    const Json profile = training_profile_json(TRY(read_training_profile(document)));
-    TRY(match_store::claim_legacy_training_profile(owner.user, owner.account, profile));
-    return {};
-}
-
 TrainingProfile changed_profile(TrainingProfile profile, std::span<const ProfileChange> changes, std::uint64_t now_ms) {
     refresh_training_profile(profile, now_ms);
     for (const ProfileChange& change : changes) change(profile);
@@ -49,6 +35,19 @@ void keep_for_later(bridge::BridgeState& state, const ProfileOwner& owner, std::
 
 ProfileOwner current_profile_owner() {
     return {.user = settings::current_user_scope_key(), .account = settings::current_account_key()};
+}
+
+Result<> claim_legacy_profile(const ProfileOwner& owner) {
+    const auto folder = app_data_dir();
+    if (!folder || owner.account == settings::unbound_account) return {};
+    const fs::path file = *folder / "training_challenges" / "profile_v1.json";
+    std::error_code ignored;
+    if (!fs::exists(file, ignored) || TRY(match_store::load_training_challenge_profile_row(owner.user, owner.account)))
+        return {};
+    const Json document = TRY(parse_json(TRY(read_file(file)), {.refuse_equal_keys = true}));
+    const Json profile = training_profile_json(TRY(read_training_profile(document)));
+    TRY(match_store::claim_legacy_training_profile(owner.user, owner.account, profile));
+    return {};
 }
 
 TrainingProfile change_training_profile(bridge::BridgeState& state, const ProfileOwner& owner, ProfileChange change) {

@@ -12,6 +12,10 @@ struct ProfileOwner {
 };
 ProfileOwner current_profile_owner();
 
+// Before there were accounts, everybody had one file: it becomes the profile of the first account without one. Whoever
+// goes past the functions below and may store a profile calls this first.
+Result<> claim_legacy_profile(const ProfileOwner& owner);
+
 using ProfileChange = std::function<void(TrainingProfile&)>;
 
 // The profile with this change, which nobody else's gets lost by. What can't be stored now is stored with the next one.
