@@ -65,7 +65,9 @@ TEST_F(CompanionChat, HeWritesAboveTheGameAndThenPlaysOn) {
     const Json open_input = parsed(R"({"payload": {"op": "open_input"}})");
     EXPECT_EQ(program.invoke("overlay-main", "coach_voice_control", open_input)["ok"], Json(true));
     program.wait_until("companion-input", "document.hasFocus() && document.activeElement.matches('textarea')");
-    EXPECT_TRUE(eventually([] { return place_of("Tarnivel Chat") == Bounds{1540, 952, 288, 76}; }));
+    EXPECT_TRUE(eventually([] {
+        return place_of("Tarnivel Chat") == Bounds{1540, 536, 288, 76};
+    })) << "above the game's map";
     program.wait_until("companion-input", "document.querySelector('small')?.textContent.includes('hold V')");
     compose("4f60");
     program.wait_until("companion-input", "document.activeElement.value === '你'");  // and nothing is sent

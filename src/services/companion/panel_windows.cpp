@@ -89,7 +89,11 @@ PanelPlace PanelWindows::place_of(const PanelWindow& panel, double height) const
     const auto figure = parts_.desktop.placement(pet);
     const LogicalRect anchor =
         figure ? figure->rect : initial_pet_window_bounds(monitors, figure_left_at(parts_.memories, pet, monitors));
-    const LogicalRect area = figure ? figure_area(monitors, anchor) : first_figure_area(monitors);
+    LogicalRect area = figure ? figure_area(monitors, anchor) : first_figure_area(monitors);
+    // Below that, the game has its map and the player's abilities, which he needs while he writes.
+    constexpr double share_above_controls = 0.6;
+    const bool is_playing = parts_.store.read([](const RuntimeRecord& record) { return record.presence.inGame; });
+    if (is_playing && &panel == &input_panel) area.height *= share_above_controls;
     return panel.place(anchor, area, {panel.least.width, height});
 }
 

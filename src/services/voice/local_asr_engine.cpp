@@ -152,6 +152,8 @@ Result<LocalAsrEngine::Slot::Access<std::optional<LocalRecognizerSet>>> LocalAsr
         .hot_words = hot_words, .language = language, .model_dir = component_.asr_model_dir(language)};
     TRY(component_.verify_asr_files(key.model_dir, language));
     auto loaded = recognizers_.lock();
+    // Who expects no words can do with those that others expected: the models take a gigabyte to load again.
+    if (*loaded && key.hot_words.empty()) key.hot_words = (*loaded)->key().hot_words;
     if (*loaded && (*loaded)->key() == key) return loaded;
     *loaded = {};
     TRY(component_.verify_asr_contents(key.model_dir, language));

@@ -342,6 +342,12 @@ TEST_F(CompanionPanelsTest, SoDoesTheMenuUnlessItIsStillNeeded) {
     EXPECT_TRUE(tasks.running().empty());
 }
 
+TEST_F(CompanionPanelsTest, InAMatchTheTextBoxLeavesTheMapAndTheAbilitiesFree) {
+    store_presence_gameflow(store, GamePhase::in_progress, true);
+    open_and_focus();
+    EXPECT_EQ(desktop.at("companion-input").rect, (LogicalRect{1540, 536, 288, 76}));
+}
+
 TEST_F(CompanionPanelsTest, PagesHaveThemMadeAsHighAsTheyNeed) {
     constexpr double nothing = std::numeric_limits<double>::quiet_NaN();
     EXPECT_EQ(panels.sizes.resize_input({90, "inline", ""}).error().text(), "companion_input_panel_missing");

@@ -84,8 +84,8 @@ TEST_F(LocalAsrEngineTest, LoadsAModelAgainOnlyForOtherWords) {
     };
     LocalAsrEngine counted(folder.path(), asr_file_manifest(Json::object({{"recognition", model.manifest()}})), clock,
                            loaders);
-    for (const char* words : {"Ahri", "Ahri", "", "Vi"}) ASSERT_TRUE(counted.prepare(words, "zh")) << words;
-    EXPECT_THAT(loaded, testing::ElementsAre("Ahri", "", "Vi"));
+    for (const char* words : {"Ahri", "", "Ahri", "Vi"}) ASSERT_TRUE(counted.prepare(words, "zh")) << words;
+    EXPECT_THAT(loaded, testing::ElementsAre("Ahri", "Vi"));
 }
 
 TEST_F(LocalAsrEngineTest, RefusesWhatIsNoSpeech) {
