@@ -79,12 +79,13 @@ std::optional<EncoderChoice> PreflightCache::find() const {
                                .nv12 = stored["nv12"].as_bool().value_or(false),
                                .corrected = stored["corrected"].as_bool().value_or(false)};
     // Whatever else the file says, or says in another way, was written for something else.
-    const bool fits = choice.nv12 && !trim(choice.name).empty() &&
+    const bool fits = choice.nv12 && !trim(choice.name).empty() && is_hardware_encoder(choice.name) &&
                       *document == parse_json(entry(profile_, text_of_choice(choice))).value();
     return fits ? std::optional(choice) : std::nullopt;
 }
 
 void PreflightCache::keep(const EncoderChoice& choice) const {
+    if (!is_hardware_encoder(choice.name)) return;
     const std::string text = entry(profile_, text_of_choice(choice));
     if (text.size() <= largest_entry)
         static_cast<void>(replace_file(file_, text, {.temporary_name = random_uuid() + ".tmp"}));

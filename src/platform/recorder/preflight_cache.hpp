@@ -29,7 +29,8 @@ struct PreflightProfile {
 };
 
 // Keeps a choice in a small file of its own, so that the next recording begins without a trial. Never fails: without a
-// file that can be read and fits, there is just no choice.
+// file that can be read and fits, there is just no choice. An encoder that needs no card stood in for one that may have
+// been busy, so it is never kept, and the next recording tries the card again.
 class PreflightCache {
 public:
     PreflightCache(const std::filesystem::path& folder, const PreflightProfile& profile);

@@ -97,6 +97,7 @@ TEST(PreflightCache, KnowsOnlyWhatHoldsForThisMachineAndVideo) {
     EXPECT_EQ(PreflightCache(folder.path(), later).find(), std::nullopt);
     const std::pair<std::string_view, std::string> changes[] = {
         {R"("h264_nvenc")", R"(" ")"},
+        {"h264_nvenc", "libx264"},
         {R"("corrected":false)", R"("corrected":false,"more":1)"},
         {R"("corrected":false)", R"("corrected":0)"},
         {R"("name")", R"("name":"a","name")"},
@@ -109,6 +110,8 @@ TEST(PreflightCache, KnowsOnlyWhatHoldsForThisMachineAndVideo) {
     }
     cache.keep(choice);
     cache.forget();
+    EXPECT_FALSE(std::filesystem::exists(cache.file()));
+    cache.keep({EncoderTuning::tuned, "libx264"});
     EXPECT_FALSE(std::filesystem::exists(cache.file()));
 }
 
