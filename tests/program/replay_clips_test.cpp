@@ -75,6 +75,11 @@ struct ReplayClips : CoachedMatch {
         EXPECT_TRUE(eventually([&] { return replay.ordered().size() > before; }));
         return job;
     }
+    void begin_champion_select(StartedProgram& program) {
+        client.update(lcu::resource::gameflow_phase, "ChampSelect");
+        ASSERT_TRUE(eventually(
+            [&] { return program.invoke("main", "overlay_get_runtime_snapshot")["rawPhase"] == Json("ChampSelect"); }));
+    }
     std::vector<fs::path> clip_files() const {
         std::vector<fs::path> files;
         std::error_code none;
@@ -204,16 +209,15 @@ TEST_F(ReplayClips, LeaveTheReplayAsItWasWhenTheyAreCancelled) {
     EXPECT_EQ(clip_files().size(), 0u);
 }
 
-TEST_F(ReplayClips, EndWhenAMatchBegins) {
-    replay.open();
-    replay.film_for_ever();
+TEST_F(ReplayClips, GoOnWhenAMatchBegins) {
     StartedProgram program = start(signed_in);
     wait_for_player(program);
-    const Json job = film(program);
-    client.update(lcu::resource::gameflow_phase, "ChampSelect");
-    EXPECT_EQ(wait_for(program, job, {})["errorCode"], "game_in_progress");
+    const Json job = ask(program);
+    ASSERT_TRUE(client.wait_for(watch + std::string(R"( {"componentType":"replay-button_match-history"})")));
+    begin_champion_select(program);
+    replay.open();
+    EXPECT_EQ(wait_for(program, job, {})["status"], "completed");
     expect_untouched();
-    EXPECT_EQ(clip_files().size(), 0u);
 }
 
 TEST_F(ReplayClips, NeverOpenTheGameOverAMatch) {
@@ -225,9 +229,7 @@ TEST_F(ReplayClips, NeverOpenTheGameOverAMatch) {
         return program.invoke("main", "replay_clip_get_job", Json::object({{"jobId", job["jobId"]}}))["progress"] ==
                Json(0.11);
     }));
-    client.update(lcu::resource::gameflow_phase, "ChampSelect");
-    ASSERT_TRUE(eventually(
-        [&] { return program.invoke("main", "overlay_get_runtime_snapshot")["rawPhase"] == Json("ChampSelect"); }));
+    begin_champion_select(program);
     client.answer(metadata, parsed(R"({"state":"watch","downloadProgress":100})"));
     EXPECT_EQ(wait_for(program, job, {})["errorCode"], "game_in_progress");
     for (const std::string& seen : client.seen()) EXPECT_FALSE(seen.starts_with(watch)) << seen;

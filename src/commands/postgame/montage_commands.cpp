@@ -7,7 +7,6 @@
 #include "platform/system/folders.hpp"
 #include "platform/system/shell.hpp"
 #include "services/bridge/bridge.hpp"
-#include "services/bridge/gameflow.hpp"
 #include "services/match_store/derived_products.hpp"
 #include "services/recording/montage/montage_job.hpp"
 #include "services/settings/client_locale.hpp"
@@ -119,33 +118,14 @@ private:
                                                              options, in_english));
         const auto tools = recording::find_video_tools(scope);
         if (!is_wanted()) return fail("montage_cancelled");
-        const recording::MontageJob job{.recording = playback.video,
-                                        .clips = clips,
-                                        .options = options,
-                                        .file = file,
-                                        .is_wanted = is_wanted,
-                                        .report_progress = [&](double progress) { tell_progress(game, id, progress); }};
-        return render_between_matches(scope, TRY(tools), job);
-    }
-
-    // A match that begins ends the rendering, because the game needs the machine. It is begun anew afterwards. Who asks
-    // for a video during his match wants it then.
-    Result<Json> render_between_matches(const Scope& scope, const recording::VideoTools& tools,
-                                        const recording::MontageJob& wanted) const {
-        constexpr Duration between_looks = 1s;
-        const auto is_match = [this] {
-            return is_drafting_or_playing(bridge::current_gameflow_phase(context_.bridge));
-        };
-        if (is_match()) return recording::run_montage_job(scope, tools, wanted);
-        recording::MontageJob job = wanted;
-        bool gave_way = false;
-        job.is_wanted = [&] { return wanted.is_wanted() && !(gave_way = gave_way || is_match()); };
-        for (;;) {
-            auto video = recording::run_montage_job(scope, tools, job);
-            if (video || !std::exchange(gave_way, false)) return video;
-            while (is_match())
-                if (!scope.sleep(between_looks) || !wanted.is_wanted()) return fail("montage_cancelled");
-        }
+        return recording::run_montage_job(
+            scope, TRY(tools),
+            {.recording = playback.video,
+             .clips = clips,
+             .options = options,
+             .file = file,
+             .is_wanted = is_wanted,
+             .report_progress = [&](double progress) { tell_progress(game, id, progress); }});
     }
 
     void tell_progress(std::int64_t game, const std::string& id, double progress) const {

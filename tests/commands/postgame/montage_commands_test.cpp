@@ -113,12 +113,9 @@ TEST_F(Montages, AreMadeOneAtATimeAndEndWithTheirPlayer) {
     EXPECT_EQ(made(), std::set<std::string>());
 }
 
-TEST_F(Montages, GiveWayToAMatchAndAreBegunAnewAfterIt) {
+TEST_F(Montages, GoOnWhenAMatchBegins) {
     const auto answer = start("first");
     bridge::set_gameflow_phase(state, "ChampSelect", "ws");
-    EXPECT_TRUE(test::eventually([&] { return !is_being_made(); }));
-    EXPECT_EQ(made(), std::set<std::string>());
-    bridge::set_gameflow_phase(state, "EndOfGame", "ws");
     // Not by its answer: on a busy machine nobody waits for that long enough.
     EXPECT_TRUE(test::eventually([&] { return tasks.running().empty(); }));
     EXPECT_EQ(made().size(), 1u);

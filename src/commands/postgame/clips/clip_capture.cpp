@@ -101,26 +101,19 @@ Result<> ClipCapture::wait_for_download(const Scope& scope, Json state) {
     return {};
 }
 
-GamePhase ClipCapture::phase() const { return bridge::current_gameflow_phase(request_.replay.link.bridge); }
-
-// While a replay plays, the client may say that a game runs. Each match begins with a champion select, though.
-Result<> ClipCapture::check_no_draft() const {
-    return phase() == GamePhase::champ_select ? fail("game_in_progress") : Result<>();
-}
-
 Result<ReplayState> ClipCapture::launch(const Scope& scope, const ReplayGame& game) {
     constexpr Duration longest = 120s, pause = 1s;
     TRY(scope.check());
     TRY(find_players_match(scope, request_.replay));
     // The download may have taken so long that the player is in his next match, or about to be. The client's replays
     // themselves say so only once the game runs.
-    if (is_drafting_or_playing(phase())) return fail("game_in_progress");
+    if (is_drafting_or_playing(bridge::current_gameflow_phase(request_.replay.link.bridge)))
+        return fail("game_in_progress");
     launched_ = true;
     TRY(lcu::watch_replay(scope, request_.replay));
     report("waiting_for_api", 0.22);
     for (const TimePoint begun = scope.clock().now();;) {
         TRY(scope.check());
-        TRY(check_no_draft());
         if (auto open = TRY(game.state(scope))) return *std::move(open);
         if (scope.clock().now() - begun >= longest) return fail("replay_api_start_timeout");
         TRY(scope.sleep(pause));
@@ -142,14 +135,9 @@ Result<Json> ClipCapture::film(const Scope& scope, const ReplayGame& game) {
     std::filesystem::create_directories(request_.folder(), failed);
     if (failed) return fail("replay_clip_storage_unavailable");
     report("seeking", 0.25);
-    Cancellable until_match(scope);
-    auto film =
-        ClipRecorder(game.api(), request_.window).film(until_match.scope(), request_.folder(), [&](double share) {
-            report("recording_video", 0.3 + 0.6 * share);
-            if (!check_no_draft()) until_match.cancel();
-        });
-    // The clip isn't begun anew after the match: no replay opens by itself while the player does something else.
-    if (until_match.scope().stopping() && !scope.stopping()) return fail("game_in_progress");
+    auto film = ClipRecorder(game.api(), request_.window).film(scope, request_.folder(), [&](double share) {
+        report("recording_video", 0.3 + 0.6 * share);
+    });
     if (!film && !scope.stopping() && lacks_room(request_.folder())) return fail("disk_full");
     const FilmedClip filmed = TRY(std::move(film));
     TRY(check_player_and_game());

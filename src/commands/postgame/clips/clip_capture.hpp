@@ -1,5 +1,4 @@
 #pragma once
-#include "base/game/game_phase.hpp"
 #include "commands/postgame/clips/clip_jobs.hpp"
 #include "commands/postgame/clips/clip_request.hpp"
 #include "commands/postgame/clips/replay_game.hpp"
@@ -24,8 +23,6 @@ private:
     Result<ReplayState> launch(const Scope& scope, const ReplayGame& game);
     Result<Json> film(const Scope& scope, const ReplayGame& game);
     Result<> clean_up(const Scope& scope, const ReplayGame& game) const;
-    GamePhase phase() const;          // the client's
-    Result<> check_no_draft() const;  // else "game_in_progress"
     void report(std::string_view status, double progress) { jobs_.report(job_id_, status, progress); }
 
     ClipJobs& jobs_;
