@@ -115,13 +115,16 @@ TEST_F(Matches, TheOneJustPlayedIsAwaitedAndNoOtherTakenForIt) {
     EXPECT_EQ(program->evaluate("main", "told.size"), 1) << "he won the match before";
 }
 
-TEST_F(Matches, OfOtherPlayersAreShownAndNotListed) {
+TEST_F(Matches, OfOtherPlayersAndModesAreShownAndNotListed) {
+    constexpr std::int64_t aram = 450;
     client->answer(resource::game_detail(777), client_match(777, "p-9"));
+    client->answer(resource::game_detail(778), client_match(778, "p-1", aram));
     page(1);
     program->wait_until("main", "updates[0]");
     const Json others = invoke("player_inspector_load_game", "{request: {gameId: 777}}");
     EXPECT_EQ(others["success"], true);
     EXPECT_EQ(others["game"]["participants"].size(), 10);
+    EXPECT_EQ(invoke("player_inspector_load_game", "{request: {gameId: 778}}")["success"], true);
     EXPECT_EQ(page(1)["total"], 30);
 }
 

@@ -55,7 +55,7 @@ bool HistoryRefresh::maybe_start_background_history_refresh(std::string_view puu
             AtExit ended([&] { (*refreshes_.lock())[key] = {false, link_.bridge.clock().now()}; });
             list = try_until_done(scope, player);
         }
-        if (!scope.stopping()) tell_pages(player, list, started_at);
+        if (!scope.stopping()) tell_pages(player, std::move(list), started_at);
     });
     return true;
 }
@@ -100,7 +100,7 @@ std::optional<LocalMatchHistory> HistoryRefresh::refresh_once(const Scope& scope
     return list;
 }
 
-void HistoryRefresh::tell_pages(std::string_view puuid, const std::optional<LocalMatchHistory>& list,
+void HistoryRefresh::tell_pages(std::string_view puuid, std::optional<LocalMatchHistory> list,
                                 std::int64_t started_at) {
     const AccountBinding binding = account_binding_state(link_.bridge, puuid);
     const bool is_known = json_trimmed_string(lcu::current_summoner(link_.bridge)["puuid"]) == puuid;
@@ -118,6 +118,7 @@ void HistoryRefresh::tell_pages(std::string_view puuid, const std::optional<Loca
                                           {"warning", "live_history_empty"}}));
         return;
     }
+    leave_out_unlisted(list->matches);
     const auto with_fights = std::ranges::count_if(
         list->matches, [](const Json& match) { return match["combatTimelineAvailable"].as_bool() == true; });
     bridge::emit_to_all(

@@ -30,7 +30,7 @@ private:
 
     std::optional<LocalMatchHistory> try_until_done(const Scope& scope, const std::string& puuid);
     std::optional<LocalMatchHistory> refresh_once(const Scope& scope, const BoundAccount& account, bool only_timelines);
-    void tell_pages(std::string_view puuid, const std::optional<LocalMatchHistory>& list, std::int64_t started_at);
+    void tell_pages(std::string_view puuid, std::optional<LocalMatchHistory> list, std::int64_t started_at);
 
     lcu::ClientLink& link_;
     Guarded<std::map<std::string, Refresh>> refreshes_;  // by puuid in lower case

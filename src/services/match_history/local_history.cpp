@@ -121,9 +121,16 @@ std::optional<LocalMatchHistory> take_over_earlier_list(std::string_view puuid) 
         if (const auto stored = persist_local_history(*history); !stored)
             log::warn(target, "get-local-matches: legacy cache seed persist failed",
                       {{"path", path.string()}, {"err", stored.error().text()}});
+        leave_out_unlisted(history->matches);
         return history;
     }
     return {};
+}
+
+// The details of any match that he looked at are kept, whatever was played.
+bool is_listed(const Json& match) {
+    constexpr std::int64_t more_queues[] = {mayhem_queue};
+    return is_standard_or_listed_queue(match, more_queues);
 }
 
 // Of thousands of matches a page shows twenty. Whether one of the others counts as a sample is remembered for as long
@@ -131,7 +138,7 @@ std::optional<LocalMatchHistory> take_over_earlier_list(std::string_view puuid) 
 struct KnownRows {
     struct Row {
         std::int64_t stored_at = -1;
-        std::optional<bool> is_sample;  // none: damaged
+        std::optional<bool> is_sample;  // none: damaged, or not listed
     };
     std::string account_key;
     std::unordered_map<std::int64_t, Row> rows;
@@ -153,18 +160,25 @@ std::optional<LocalMatchHistory> read_stored_part(std::string_view puuid, Histor
     const std::size_t deciding = timeline_enrich_limit();
     auto document = match_store::read_match_rows(account_key, [&](const match_store::ListedRow& row) {
         KnownRows::Row& about = known.rows[row.game_id];
+        const bool is_known = about.stored_at == row.stored_at;
+        if (is_known && !about.is_sample) return;
         const bool is_wanted = samples < deciding || matches.size() / page.size == page.number - 1;
         std::optional<Json> summary;
-        if (is_wanted || about.stored_at != row.stored_at) {
+        if (is_wanted || !is_known) {
             summary = row.summary();
-            about = {row.stored_at, summary ? std::optional(is_gpi_sample(*summary)) : std::nullopt};
+            about = {row.stored_at,
+                     summary && is_listed(*summary) ? std::optional(is_gpi_sample(*summary)) : std::nullopt};
         }
         if (!about.is_sample) return;
         samples += *about.is_sample;
         matches.push_back(is_wanted ? *std::move(summary) : *about.is_sample ? sample : other);
     });
     *known_rows.lock() = std::move(known);
-    if (!document || !*document) return read_own_file(puuid);
+    if (!document || !*document) {
+        auto history = read_own_file(puuid);
+        if (history) leave_out_unlisted(history->matches);
+        return history;
+    }
     LocalMatchHistory history = read_history(**std::move(document), database_source);
     history.scanned_matches = static_cast<std::int64_t>(matches.size());
     history.matches = std::move(matches);
@@ -194,6 +208,10 @@ Json build_local_matches_page(const LocalMatchHistory& history, HistoryPage page
                          {"gpiSampleCount", count_gpi_samples(history.matches)},
                          {"backgroundRefreshInProgress", false},
                          {"syncStatus", "ready"}});
+}
+
+void leave_out_unlisted(Json::Items& matches) {
+    std::erase_if(matches, [](const Json& match) { return !is_listed(match); });
 }
 
 void set_local_matches_sync_status(Json& list_page, std::string_view status, bool refreshing) {

@@ -31,7 +31,9 @@ struct HistoryPage {
 Json build_local_matches_page(const LocalMatchHistory& history, HistoryPage page);
 void set_local_matches_sync_status(Json& list_page, std::string_view status, bool refreshing);
 
+// All that is stored. Of that, pages get the matches in the usual queues and those of Mayhem.
 std::optional<LocalMatchHistory> load_stored_history(std::string_view puuid);
+void leave_out_unlisted(Json::Items& matches);
 
 // A page of the stored list; nothing without matches. Its rows may be completed from stored details and timelines.
 enum class HistoryRows { as_stored, completed };

@@ -66,6 +66,21 @@ TEST_F(LocalHistory, ComesBackWithItsPartners) {
     EXPECT_FALSE(load_stored_history(""));
 }
 
+TEST_F(LocalHistory, ShowsTheUsualMatchesAndThoseOfMayhem) {
+    LocalMatchHistory history = history_of(2);
+    const Json::Items others = {match(9, R"({"queueId":450,"gameMode":"ARAM"})"),
+                                match(8, R"({"queueId":0,"gameMode":"CLASSIC","gameType":"CUSTOM_GAME"})"),
+                                match(7, R"({"queueId":2400})")};
+    history.matches.insert(history.matches.begin(), others.begin(), others.end());
+    ASSERT_TRUE(persist_local_history(history));
+    for (int reading = 1; reading <= 2; ++reading) {
+        const Json page = read_cached_local_matches("p-1", {2, 1}, HistoryRows::as_stored, 0).value().page;
+        EXPECT_EQ(page["matches"][0]["gameId"], 2) << "the first is that of Mayhem";
+        EXPECT_EQ(page["total"], 3);
+    }
+    EXPECT_EQ(load_stored_history("p-1").value().matches.size(), 5U) << "none is lost";
+}
+
 TEST_F(LocalHistory, IsKeptInAFileWhereTheDatabaseFails) {
     fs::create_directories(data.path() / "match_data_hub_v1.sqlite3");  // no place for a database
     ASSERT_TRUE(persist_local_history(history_of(2)));
@@ -76,7 +91,8 @@ TEST_F(LocalHistory, IsKeptInAFileWhereTheDatabaseFails) {
 
 TEST_F(LocalHistory, OfAnEarlierReleaseIsTakenOver) {
     const fs::path earlier = data.path().parent_path() / "Electron" / "match_history.json";
-    ASSERT_TRUE(replace_json(earlier, parsed(R"({"puuid":"p-1","lastSyncTime":3,"matches":[{"gameId":1}]})")));
+    ASSERT_TRUE(
+        replace_json(earlier, parsed(R"({"puuid":"p-1","lastSyncTime":3,"matches":[{"gameId":1,"queueId":420}]})")));
     EXPECT_FALSE(read_cached_local_matches("p-2", {}, HistoryRows::as_stored, 0));
     const Json page = read_cached_local_matches("p-1", {}, HistoryRows::as_stored, 0).value().page;
     EXPECT_EQ(page["source"], "legacy-electron-store");
