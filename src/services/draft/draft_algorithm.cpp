@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/coach_documents.hpp"
 #include "services/bridge/draft_choices.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -107,10 +108,12 @@ void DraftAlgorithm::follow_history(const Look& now) {
 
 void DraftAlgorithm::leave_draft(const Look& now) {
     if (forget_questions() || stage_ != Stage::idle) {
-        if (now.has_running_match())
+        if (now.has_running_match()) {
             results_.publish({});
-        else
-            lcu::clear_match_context_caches(context_.bridge);
+        } else {
+            context_.bridge.area<bridge::DraftChoices>().lock()->algo_result = {};
+            bridge::clear_game_caches(context_.bridge);
+        }
         forget_choices();
     }
     stage_ = Stage::idle;

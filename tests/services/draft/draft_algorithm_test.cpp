@@ -1,5 +1,6 @@
 #include "services/draft/draft_algorithm.hpp"
 #include <gmock/gmock.h>
+#include "services/bridge/coach_documents.hpp"
 #include "services/bridge/draft_choices.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/ws_messages.hpp"
@@ -168,6 +169,15 @@ TEST_F(DraftAlgorithmTest, TheProgramMayEndWhileAPlanIsMissed) {
     start_draft_algorithm(context, {});
     EXPECT_TRUE(around.wait_until([&] { return is_missed.load(); }));
     around.tasks.stop_all();
+}
+
+TEST_F(DraftAlgorithmTest, LeavesTheLastRatingToTheReview) {
+    pass();
+    bridge::store_quest_progress(around.bridge, parsed(R"({"grade":"A"})"));
+    lcu::store_champ_select_session(around.bridge, {});
+    bridge::set_gameflow_phase(around.bridge, "EndOfGame", "ws");
+    pass();
+    EXPECT_EQ(bridge::cached_quest_progress(around.bridge)["grade"], "A");
 }
 
 TEST_F(DraftAlgorithmTest, ForgetsTheDraftWhenItIsOver) {
