@@ -104,7 +104,8 @@ TEST_F(RecordingDocuments, ScenesAreMadeOfWhatHappened) {
     EXPECT_EQ(index["scenes"][0]["score"], 0.86);
     EXPECT_EQ(index["scenes"][0]["recommended_rank"], 1);
     EXPECT_EQ(index["scenes"][0]["focus_involved"], false);
-    EXPECT_EQ(index["scenes"][1]["focus_involved"], true) << "the fight in which he fell";
+    EXPECT_EQ(index["scenes"][1]["focus_involved"], false) << "a fight isn't his own, though he fell in it";
+    EXPECT_EQ(index["scenes"][2]["focus_involved"], true);
     EXPECT_EQ(index["capture_status"], "telemetry_only");
 }
 

@@ -38,7 +38,6 @@ public:
         session_.scenes.scenes.push_back({.id = fmt::format("scene_{}", session_.scenes.scenes.size() + 1),
                                           .kind = std::string(kind),
                                           .title = std::string(kind),
-                                          .focus_involved = one_of(kind, {"kill", "death"}),
                                           .game_time = game_time,
                                           .start = game_time - around,
                                           .end = game_time + around});

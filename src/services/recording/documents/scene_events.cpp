@@ -107,43 +107,39 @@ std::optional<SceneFrame> keep_frame(const RecordingSession& session, const Scen
 }
 
 void create_scene(RecordingSession& session, std::string_view kind_name, std::span<const Json* const> events,
-                  const Names& player, std::optional<double> now) {
+                  std::optional<double> now) {
     const Json& event = *events.front();
     const Kind& kind = *std::ranges::find(kinds, kind_name, &Kind::name);
     const double time = std::max(time_of(event).value_or(0), 0.0);
     const std::uint32_t number_of_kind = ++session.scenes.counts[std::string(kind_name)];
     const double late = time >= 1200 ? 0.06 : time >= 600 ? 0.03 : 0;
-    SceneRecord scene{
-        .id = fmt::format("{}_{:02}", kind_name, number_of_kind),
-        .kind = std::string(kind_name),
-        .title = fmt::format("{} #{}", kind.title, number_of_kind),
-        .focus_involved = std::ranges::any_of(events,
-                                              [&](const Json* each) {
-                                                  return one_of(kind_of(*each, player), {"kill", "death"});
-                                              }),
-        .frame_rule = std::string(kind.frame_rule),
-        .score_breakdown = Json::object({{"base", kind.score}, {"lateGameWeight", late}}),
-        .game_time = time,
-        .start = std::max(time - around, 0.0),
-        .end = time + around,
-        .score = std::min(kind.score + late, 0.98)};
+    SceneRecord scene{.id = fmt::format("{}_{:02}", kind_name, number_of_kind),
+                      .kind = std::string(kind_name),
+                      .title = fmt::format("{} #{}", kind.title, number_of_kind),
+                      .frame_rule = std::string(kind.frame_rule),
+                      .score_breakdown = Json::object({{"base", kind.score}, {"lateGameWeight", late}}),
+                      .game_time = time,
+                      .start = std::max(time - around, 0.0),
+                      .end = time + around,
+                      .score = std::min(kind.score + late, 0.98)};
     for (const Json* each : events) scene.event_refs.push_back(recorded_event_key(*each));
     scene.frame = keep_frame(session, scene, std::max(time + kind.frame_offset, 0.0), now.value_or(time));
     session.scenes.scenes.push_back(std::move(scene));
 }
 
-std::uint64_t record_single_events(RecordingSession& session, const Json& snapshot, const Names& player) {
+std::uint64_t record_single_events(RecordingSession& session, const Json& snapshot) {
+    const Names player = names_of_player(snapshot);
     std::uint64_t created = 0;
     for (const Json& event : snapshot_events(snapshot)) {
         const std::string_view kind = kind_of(event, player);
         if (kind.empty() || !session.scenes.seen_events.insert(seen_key(event)).second) continue;
-        create_scene(session, kind, std::array{&event}, player, recording_snapshot_game_time(snapshot));
+        create_scene(session, kind, std::array{&event}, recording_snapshot_game_time(snapshot));
         ++created;
     }
     return created;
 }
 
-std::uint64_t record_teamfights(RecordingSession& session, const Json& snapshot, const Names& player) {
+std::uint64_t record_teamfights(RecordingSession& session, const Json& snapshot) {
     std::vector<const Json*> kills;
     for (const Json& event : snapshot_events(snapshot))
         if (name_of(event) == "ChampionKill" && time_of(event)) kills.push_back(&event);
@@ -159,7 +155,7 @@ std::uint64_t record_teamfights(RecordingSession& session, const Json& snapshot,
             continue;
         }
         if (session.scenes.seen_events.insert("teamfight_" + seen_key(**first)).second) {
-            create_scene(session, "teamfight", {first, end}, player, recording_snapshot_game_time(snapshot));
+            create_scene(session, "teamfight", {first, end}, recording_snapshot_game_time(snapshot));
             ++created;
         }
         first = end;  // who fell in this fight begins no other one
@@ -171,8 +167,7 @@ std::uint64_t record_teamfights(RecordingSession& session, const Json& snapshot,
 
 std::uint64_t record_scene_events(RecordingSession& session, const Json& snapshot) {
     if (!session.scenes.enabled) return 0;
-    const Names player = names_of_player(snapshot);
-    return record_single_events(session, snapshot, player) + record_teamfights(session, snapshot, player);
+    return record_single_events(session, snapshot) + record_teamfights(session, snapshot);
 }
 
 }

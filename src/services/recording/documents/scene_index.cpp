@@ -86,7 +86,7 @@ Json scene_entry(const RecordingSession& session, const VideoPlaces& places, con
                                       {"start", scene.start},
                                       {"end", scene.end},
                                       {"event_refs", scene.event_refs},
-                                      {"focus_involved", scene.focus_involved},
+                                      {"focus_involved", one_of(scene.kind, {"kill", "death"})},
                                       {"engagement_zone", nullptr},
                                       {"objective_family", nullptr},
                                       {"score", scene.score},

@@ -43,7 +43,6 @@ struct SceneRecord {
     std::string id;
     std::string kind;  // "kill", "death", "objective" or "teamfight"
     std::string title;
-    bool focus_involved = false;  // the player killed, helped or fell
     std::vector<std::string> event_refs;
     std::optional<SceneFrame> frame;
     std::string frame_rule;
