@@ -93,14 +93,15 @@ Result<CanonicalMatchBundles> list_canonical_match_bundles(std::string_view acco
     BundleList list(settings::puuid_of_account(account_key), with_pending, failures);
     TRY(
         database.each("SELECT m.game_id, m.data_blob, t.data_blob, d.data_blob, d.input_hash FROM canonical_matches m "
-                      "JOIN canonical_timelines t USING (account_key, game_id) "
+                      "LEFT JOIN canonical_timelines t USING (account_key, game_id) "
                       "LEFT JOIN match_index i USING (account_key, game_id) "
                       "LEFT JOIN derived_products d ON d.account_key=m.account_key AND d.game_id=m.game_id AND "
                       "d.consumer='gank_profile_v1' AND d.schema_version='gank_profile_v1' WHERE m.account_key=?1 "
                       "ORDER BY COALESCE(NULLIF(i.game_creation,0),m.cached_at) DESC, m.game_id DESC LIMIT 200",
                       {std::string(account_key)}, [&](const SqlRow& row) {
-                          list.add(row.integer(0).value_or(0), row.blob(1).value_or(""), row.blob(2).value_or(""),
-                                   {row.text(4).value_or(""), row.blob(3).value_or("")});
+                          if (auto timeline = row.blob(2))
+                              list.add(row.integer(0).value_or(0), row.blob(1).value_or(""), *std::move(timeline),
+                                       {row.text(4).value_or(""), row.blob(3).value_or("")});
                           return true;
                       }));
     return list.take();
