@@ -24,9 +24,9 @@ Json held_back(const CoachServices& services, std::string_view source_status, st
 
 }
 
-Json fetch_ostrel_observation(const CoachServices& services, std::string_view champion_key,
-                              const Json& client_context) {
-    if (may_look(services)) return services.sidecar.observation(champion_key, client_context);
+Json fetch_ostrel_observation(const CoachServices& services, std::string_view champion_key, const Json& client_context,
+                              const sidecar::MatchReading* newer) {
+    if (may_look(services)) return services.sidecar.observation(champion_key, client_context, newer);
     const bool is_signed_in = settings::is_runtime_authenticated(services.settings);
     return evidence::build_visual_evidence_record({.source_status = is_signed_in ? "smooth_paused" : "auth_required",
                                                    .status = "unavailable",

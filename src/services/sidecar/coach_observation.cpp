@@ -35,11 +35,12 @@ Reading read_state(const SidecarRuntimeState& state, std::uint64_t now_ms) {
     return reading;
 }
 
-void identify_heroes(const SidecarCore& core, Json& frame, std::uint64_t now_ms) {
+void identify_heroes(const SidecarCore& core, Json& frame, const MatchReading* newer, std::uint64_t now_ms) {
     auto names = core.nameplates.latest();
     if (names && !nameplate_recognition_matches_frame(*names, frame, now_ms)) names.reset();
     if (!names && !level_resolution_due(frame, now_ms)) return;
-    const Json match = sidecar_match_context_active(*core.match.lock(), now_ms);
+    Json match = sidecar_match_context_active(*core.match.lock(), now_ms);
+    if (newer && !match.is_null()) match = refresh_match_context_for_coach(match, *newer);
     if (match.is_null()) return;
     resolve_hero_level_identity(frame, match, now_ms);
     if (names) enemy_nameplate_states(frame, match, *names, now_ms);
@@ -56,10 +57,11 @@ Json seen_in(Reading& reading, std::string_view self_champion, const Json& lineu
 
 }
 
-Json coach_observation(const SidecarCore& core, std::string_view self_champion, const Json& lineup) {
+Json coach_observation(const SidecarCore& core, std::string_view self_champion, const Json& lineup,
+                       const MatchReading* newer) {
     const std::uint64_t now_ms = core.now_ms();
     Reading reading = read_state(*core.state.lock(), now_ms);
-    if (!reading.frame.is_null()) identify_heroes(core, reading.frame, now_ms);
+    if (!reading.frame.is_null()) identify_heroes(core, reading.frame, newer, now_ms);
     Json seen = reading.frame.is_null() ? Json() : seen_in(reading, self_champion, lineup, now_ms);
 
     Json record = evidence::build_visual_evidence_record({

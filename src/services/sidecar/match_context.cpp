@@ -94,6 +94,17 @@ Json sidecar_match_context_active(const SidecarMatchContextState& state, std::ui
     return counts ? state.current : Json();
 }
 
+Json refresh_match_context_for_coach(const Json& context, const MatchReading& reading) {
+    Json newer = build_match_context_candidate(reading);
+    const auto time = context["gameTime"].as_f64(), newer_time = newer["gameTime"].as_f64();
+    const auto observed = context["observedAtMs"].as_u64();
+    if (!time || !newer_time || !observed || !agree(context, newer, {"gameId", "champions", "selfChampionKey"}))
+        return {};
+    if (*time >= *newer_time || *observed >= reading.taken_at_ms) return context;
+    newer.set("contextId", context["contextId"]);
+    return newer;
+}
+
 bool should_refresh_sidecar_protocol(SidecarMatchContextState& state, std::uint64_t generation, std::uint64_t now_ms) {
     if (state.protocol_generation == generation) return false;
     const auto& checked = state.last_protocol_check_ms;

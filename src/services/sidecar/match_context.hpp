@@ -47,6 +47,8 @@ void deactivate_sidecar_match_context(SidecarMatchContextState& state, std::uint
 
 // Null when no match is played, or its clock has stood still for five seconds.
 Json sidecar_match_context_active(const SidecarMatchContextState& state, std::uint64_t now_ms);
+// The active match as a reading of the game tells it that may be newer; null when that is of another match.
+Json refresh_match_context_for_coach(const Json& context, const MatchReading& reading);
 
 // The sidecar is asked once in each generation what it can do, and again until it has answered.
 bool should_refresh_sidecar_protocol(SidecarMatchContextState& state, std::uint64_t generation, std::uint64_t now_ms);

@@ -28,8 +28,8 @@ public:
     void update_match(const Json& snapshot, std::uint64_t snapshot_at_ms, const WatchedGame& game);
 
     // What it sees at this moment, for the coach of the player with this champion and line-up
-    Json observation(std::string_view self_champion, const Json& lineup) const {
-        return coach_observation(core_, self_champion, lineup);
+    Json observation(std::string_view self_champion, const Json& lineup, const MatchReading* newer = nullptr) const {
+        return coach_observation(core_, self_champion, lineup, newer);
     }
     // The latest frame as the sidecar itself tells it, and when it came; null without one
     struct ReceivedFrame {

@@ -22,7 +22,9 @@ TEST_F(CoachTickTest, ASampleTellsWhatTheScreenShowed) {
     EXPECT_NE(reason(), Json("runtime_auth_required"));
     EXPECT_FALSE(evidence.map_evidence["availability"]["status"].is_null());
     coach.live.lock()->quests.current_quest_plan = Json::object({{"planId", "p"}});
+    coach.live.lock()->quests.last_quest_state = Json::object({{"role", "MID"}});
     annotate(evidence, snapshot);
+    EXPECT_EQ(evidence.quests["role"], Json("MID"));
     EXPECT_EQ(evidence.coach_references["questPlan"]["planId"], Json("p"));
 }
 

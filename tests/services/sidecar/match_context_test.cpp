@@ -90,6 +90,21 @@ TEST_F(MatchContext, KeepsItsIdWhileTheClockGoesOn) {
     EXPECT_EQ(id(), R"("hp-match-55-3")") << "other champions";
 }
 
+TEST_F(MatchContext, ANewerReadingOfTheSameMatchTakesItsPlace) {
+    read(411);
+    const auto refreshed = [&](const Json& snapshot, std::uint64_t taken_at_ms) {
+        return refresh_match_context_for_coach(state.current, {snapshot, taken_at_ms, 7001});
+    };
+    const Json newer = refreshed(story_at(412), now_ms + 900);
+    EXPECT_EQ(newer["observedAtMs"], Json(now_ms + 900));
+    EXPECT_EQ(newer["deadAllyChampionKeys"], parsed(R"(["thresh"])"));
+    EXPECT_EQ(newer["contextId"], state.current["contextId"]);
+    EXPECT_EQ(refreshed(story_at(410), now_ms + 900), state.current);
+    EXPECT_EQ(refreshed(story_at(412), now_ms), state.current);
+    const Json other = changed_at(story_at(412), "/allPlayers/0/championName", "Teemo");
+    EXPECT_TRUE(refreshed(other, now_ms + 900).is_null());
+}
+
 TEST_F(MatchContext, RestsWhileTheClockStandsStill) {
     read(300);
     const std::uint64_t first_ms = now_ms;

@@ -19,10 +19,10 @@ struct SampleMoment {
 // What the rest of the program knew at that moment; null where it knew nothing.
 struct SampleEvidence {
     Json lane_pressure;
-    Json map_evidence;  // with minimap_champions, minimap_positions and availability
-    Json sidecar;       // its observation
-    Json runtime;       // fresh evidence, with runtimeAuthority
-    Json quests;
+    Json map_evidence;      // with minimap_champions, minimap_positions and availability
+    Json sidecar;           // how well it sees
+    Json runtime;           // fresh evidence, with runtimeAuthority
+    Json quests;            // his tasks: "quest_runtime_state_v1"
     Json coach_references;  // what the coach knew of the match's plan
     Json game_version;      // for which it was made
     Json sidecar_models;    // with which the sidecar sees

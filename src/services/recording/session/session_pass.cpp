@@ -1,7 +1,6 @@
 #include "base/core/log.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "platform/web_view/application.hpp"
-#include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
 #include "services/recording/documents/log_limiter.hpp"
@@ -161,9 +160,8 @@ SampleEvidence SessionPass::gather_evidence() const {
     SampleEvidence evidence;
     if (!settings::smooth_mode_enabled(recorder_.context.settings))
         evidence.runtime = bridge::fresh_runtime_evidence(recorder_.context.bridge);
-    evidence.quests = bridge::cached_quest_progress(recorder_.context.bridge);
     if (const auto* sidecar = recorder_.sidecar) {
-        evidence.sidecar = sidecar->visual_evidence();
+        evidence.sidecar = sidecar->health_payload();
         evidence.lane_pressure = sidecar->lane_pressure();
         evidence.sidecar_models = sidecar->model_versions();
     }
