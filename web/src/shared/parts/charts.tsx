@@ -14,7 +14,14 @@ export interface Line {
     points: readonly (readonly [number, number])[];
 }
 
-const valueAt = ({ points }: Line, time: number) => points.findLast(([at]) => at <= time)?.[1];
+/** As the line shows it, which goes straight from one point to the next. */
+const valueAt = ({ points }: Line, time: number) => {
+    const before = points.findLast(([at]) => at <= time);
+    const after = points.find(([at]) => at > time);
+    if (!before || !after) return before?.[1];
+    const [from, value] = before, [to, next] = after;
+    return value + ((next - value) * (time - from)) / (to - from);
+};
 
 /**
  * Values over the time of a match. `at` is the moment that the page shows, `open` hears where the player clicks;
