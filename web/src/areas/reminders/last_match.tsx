@@ -2,6 +2,7 @@ import type { JSX } from "preact";
 import { useState } from "preact/hooks";
 import { Await, Button, Notice, Page, Section, State, Switch } from "../../shared/parts";
 import { useTexts } from "../../shared/texts";
+import { LastLines } from "./last_lines";
 import * as texts from "./last_match_texts";
 import { ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
@@ -135,6 +136,7 @@ export default () => {
                     <Section title={t.heard}>
                         <Heard snapshot={snapshot} />
                     </Section>
+                    <LastLines />
                     <LessonsOfMatch snapshot={snapshot} />
                 </>
             ))}

@@ -1,4 +1,5 @@
 import { source, sources } from "../../shared/source";
+import { zh } from "./lesson_texts";
 import type { Role, Rule } from "./reminder_library";
 
 interface Catalog {
@@ -37,3 +38,7 @@ export const selectionFor = (matchUp: MatchUp) =>
     selections(JSON.stringify({ op: "reminder_books", action: "preview", includeOfficial: true, ...matchUp })) as ReturnType<typeof source<Selection>>;
 
 export const isOfficial = ({ teachingOrigin }: Rule) => !!teachingOrigin?.startsWith("builtin_");
+
+/** Lessons without a title carry the program's own, which is Chinese. */
+export const nameOf = ({ name, text }: { name?: string | null; text: string }, t: typeof zh) =>
+    name === zh.opening ? t.opening : name === zh.situations ? t.situations : name || text;

@@ -7,15 +7,11 @@ import { useTexts } from "../../shared/texts";
 import { championId, championNamed, championOptions } from "./champions";
 import * as editorTexts from "./editor_texts";
 import * as texts from "./lesson_texts";
-import { catalog, isOfficial, type MatchUp, selectionFor } from "./lesson_books";
+import { catalog, isOfficial, type MatchUp, nameOf, selectionFor } from "./lesson_books";
 import { useAttempts } from "./refusals";
 import { change, type Role, type Rule, type Snapshot } from "./reminder_library";
 
 const general = "general";
-
-/** Lessons without a title carry the program's own, which is Chinese. */
-const nameOf = ({ name, text }: Rule, t: typeof texts.zh) =>
-    name === texts.zh.opening ? t.opening : name === texts.zh.situations ? t.situations : (name ?? text);
 
 const opponentOf = ({ championBook: { laneOpponent, opponentClass } = {} }: Rule, t: typeof texts.zh) =>
     laneOpponent ? championNamed(laneOpponent) : ((opponentClass && t.classes[opponentClass]) ?? t.anybody);

@@ -5,6 +5,8 @@ import { open } from "../../shared/router";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { useNewestMatches } from "../matches/matches";
+import { nameOf } from "./lesson_books";
+import * as lessonTexts from "./lesson_texts";
 import { library, matchShown, type Snapshot } from "./reminder_library";
 import * as texts from "./reviewed_texts";
 
@@ -57,12 +59,13 @@ export const HeardAgain = () => {
 /** What was heard of each lesson, and why the rest wasn't. */
 export const LessonsOfMatch = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
     const t = useTexts(texts);
+    const names = useTexts(lessonTexts);
     if (!session.teachingCards?.length) return null;
     return (
         <Section title={t.lessons}>
             {session.teachingCards.map(({ id, name, original, matchFallback, sentences }) => (
                 <div key={id} class="lesson-heard">
-                    <b>{name || original}</b>
+                    <b>{nameOf({ name, text: original }, names)}</b>
                     {matchFallback && <small>{matchFallback}</small>}
                     {sentences.map((sentence) => (
                         <p key={sentence.id}>

@@ -75,8 +75,9 @@ type Asked = { payload: { op: string; action: string } };
 const answers = (known: object = snapshot(), more: Record<string, unknown> = {}, lessons: Record<string, unknown> = books(published)) => ({
     auth_read_session: { user: { id: 1 } },
     coach_voice_control: ({ payload: { op, action } }: Asked) =>
-        op === "reminder_books" ? lessons[action] : op === "reminder_library" ? (more[action] ?? { snapshot: known, pack_conflicts: { conflicts: [] } }[action]) : [],
+        op === "reminder_books" ? lessons[action] : op === "reminder_library" ? (more[action] ?? { snapshot: known, pack_conflicts: { conflicts: [] } }[action]) : (more[op] ?? []),
 });
+const alert = (id: number, text: string, status: string, reason = "", more: object = {}) => ({ id, text, status, reason, ...more });
 const write = (selector: string, text: string) => async () => {
     const field = await find<HTMLTextAreaElement>(selector);
     field.value = text;
@@ -237,7 +238,7 @@ export default {
                 postGame: true,
                 postgameReview: { reviewSourcePlaybackByGame: [{ sourceGameId: "7001", modes: ["sound", "audio"] }, { sourceGameId: "7002", modes: ["caption_only"] }] },
                 teachingCards: [{
-                    id: "l1", name: "阿狸打辛德拉", original: "",
+                    id: "l1", name: "开局对线教学", original: "",
                     sentences: [
                         { id: "b1", original: null, subtitle: "他六级前别硬换血。", spoken: null, played: true, startedGameTime: 95, reason: null },
                         { id: "b2", original: null, subtitle: "他推线后多半去游走。", spoken: null, played: false, startedGameTime: null, reason: "本局未触发" },
@@ -245,6 +246,14 @@ export default {
                 }],
             }),
             reviewSources: [{ rule: "r1", game: "7001" }],
+        }, {
+            alert_history: {
+                alerts: [
+                    alert(5, "小龙要刷了，先推线再去。", "ended"), alert(4, "看一眼小地图。", "skipped", "player_busy"),
+                    alert(3, "六级别急着打。", "skipped", "merged_with_similar", { otherText: "到六级了，留意关键技能。" }),
+                    alert(2, "对面打野在上路。", "interrupted", "preempted"), alert(1, "先控线。", "failed", "NotAllowedError"),
+                ],
+            },
         }),
     },
     "a match that isn't recorded": {
