@@ -37,10 +37,24 @@ const succeeded = <T extends object>(answer: T) => {
     throw new Failure(codeOf(answer, (answer as { error?: string }).error ?? ""), answer);
 };
 
+/** What an answer says of how the service was asked */
+interface Asking {
+    status?: number;
+    attempts?: { status?: number }[];
+}
+
 const tellFailure = (tier: Tier, step: "payload" | "analysis", begun: number, { code, answer }: Failure) => {
-    const postgameStage = `${step}_${answer ? "response" : "request"}`;
-    const durationMs = Math.round(performance.now() - begun);
-    tellSupport("postgame_generation_error", { postgameStage, postgameTier: tier, postgameErrorCode: code, durationMs });
+    const { status, attempts } = (answer ?? {}) as Asking;
+    const httpStatus = status ?? attempts?.at(-1)?.status;
+    tellSupport("postgame_generation_error", {
+        postgameStage: `${step}_${answer ? "response" : "request"}`,
+        postgameTier: tier,
+        postgameErrorCode: /^[\w-]+$/.test(code) ? code.toUpperCase() : "HTTP_REQUEST_FAILED", // else it is a sentence
+        postgameHttpStatus: httpStatus,
+        postgameAttemptCount: attempts?.length ?? (httpStatus ? 1 : 0),
+        postgameNativeCallSucceeded: answer !== undefined,
+        durationMs: Math.round(performance.now() - begun),
+    });
 };
 
 /** Why a stored review can't be shown */
