@@ -32,14 +32,22 @@ const Sentences = ({ debrief }: { debrief: Debrief }) => {
 };
 
 const told = "the service for reviews is known to be missing";
+const isNeverThere = ({ error_code: code }: Debrief) => code === "not_offered";
 
-/** What can't be had is said once: under the first match that it concerns. */
-const Missing = ({ gameId, error_code: code, title }: Debrief) => {
-    const [isNews] = useState(() => code !== "not_offered" || [null, String(gameId)].includes(localStorage.getItem(told)));
+/** Why there is no review, and what to do. That there never is one is said once: under the first match that it concerns. */
+const Missing = (debrief: Debrief) => {
+    const { gameId, title, subtitle } = debrief;
+    const [isNews] = useState(() => !isNeverThere(debrief) || [null, String(gameId)].includes(localStorage.getItem(told)));
     useLayoutEffect(() => {
-        if (code === "not_offered" && isNews) localStorage.setItem(told, String(gameId));
+        if (isNeverThere(debrief) && isNews) localStorage.setItem(told, String(gameId));
     }, []);
-    return isNews && title ? <small>{title}</small> : null;
+    if (!isNews || !title) return null;
+    return (
+        <>
+            <small>{title}</small>
+            {!isNeverThere(debrief) && subtitle && <p class="advice">{subtitle}</p>}
+        </>
+    );
 };
 
 /** What the player thinks of the review. */
@@ -109,7 +117,7 @@ export const Card = (props: {
                     </Button>
                 ) : (
                     <Button main do={() => act("open-review")}>
-                        {debrief.success ? t.review : t.match}
+                        {debrief.success ? t.review : (!isNeverThere(debrief) && debrief.ctaLabel) || t.match}
                     </Button>
                 )}
                 {debrief.success && props.rating !== undefined && <Verdict rating={props.rating} rate={props.rate} />}

@@ -30,6 +30,8 @@ export interface Debrief {
     promptLogin?: boolean;
     title?: string;
     subtitle?: string;
+    /** What the button leads to, where there is no review */
+    ctaLabel?: string;
     headline?: string;
     positive_feedback?: string;
     main_issue?: string;

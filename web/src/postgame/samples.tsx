@@ -29,8 +29,16 @@ const match: MatchSummary = {
 };
 const noService = { error_code: "not_offered", title: "Match summaries need Tarnivel's online service", match };
 
+const failed = {
+    error_code: "POSTGAME_SUMMARY_TIMEOUT",
+    title: "Match summary timed out",
+    subtitle: "Open the review page to generate it again.",
+    ctaLabel: "Open review",
+};
+
 export default {
     "without a service": card(noService),
+    "the review failed": card({ ...failed, match }),
     "won, and little to tell": card({ match: { ...match, result: "WIN", opponent: null, scenes: [], reminder: undefined } }),
     "review with the result": card({ ...review, match }, null),
     review: card(review, null),
@@ -46,7 +54,7 @@ export default {
         title: "Sign in for your postgame debrief",
         subtitle: "Sign in, and the coach tells you what to do better next time.",
     }),
-    "no review": card({ title: "Postgame recap unavailable", subtitle: "Open the review page and try again shortly." }),
+    "no review": card(failed),
     "in another language": card({
         title: "Review available in another language",
         subtitle: "Open the review page to generate a review in English. Changing language does not generate another review automatically.",
