@@ -5,6 +5,8 @@
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/socket_listener.hpp"
+#include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/stored_reminders.hpp"
 
@@ -108,6 +110,14 @@ TEST_F(MatchPlan, ItsLessonIsToldParagraphByParagraph) {
     for (const char* line : {"Stay back", "Then push"})
         program.wait_until("overlay-main",
                            fmt::format("document.querySelector('.guidance')?.innerText.includes('{}')", line));
+
+    // The match's page tells later what was taught.
+    EXPECT_TRUE(eventually([&] {
+        const Json told = program.invoke("main", "mainline_teaching_get_history", parsed(R"({"gameId": 7001})"));
+        return std::ranges::count_if(told["events"].items(), [](const Json& event) {
+                   return event["event"].as_text() == "delivered" && event["gameTime"].is_number();
+               }) == 2;
+    }));
 }
 
 // What the service teaches for a situation waits for it in the words of players.

@@ -3,7 +3,7 @@ import { steadyNow } from "../shared/clock";
 import { useEvent } from "../shared/hooks";
 import type { Playing } from "../shared/sound";
 import { voice } from "../shared/speaker";
-import type { Line } from "../shared/voice";
+import type { Line, Phase } from "../shared/voice";
 import { captureSound } from "./capture";
 import { type AnswerText, endsStatusOnly, type Guidance, lineOf, reminderOf, textOf, wordsOf } from "./contract";
 import { recordHearing } from "./heard";
@@ -19,6 +19,9 @@ type Shown = Pick<ReturnType<Turns["at"]>, "text" | "panel" | "decision" | "remi
 
 /** What the coach has to say, one text after the other, each together with its voice. */
 export class Reader {
+    /** Hears of each card that the player has had in full, or that was cut off. */
+    told?: (card: Guidance, isCutOff: boolean) => unknown;
+
     private readonly turns = new Turns();
     private timer = 0;
 
@@ -31,11 +34,17 @@ export class Reader {
         if (line) {
             const { receiptId } = line;
             const reminder = reminderOf(card);
-            const heard = recordHearing(line, { source: "reminder", receiptId });
+            const record = recordHearing(line, { source: "reminder", receiptId });
+            let isCutOff = false;
+            const heard = (phase: Phase, token: string) => {
+                isCutOff ||= phase === "interrupted";
+                record(phase, token);
+            };
             const playing = (sound: Playing) => reminder && captureSound(reminder, sound, true).catch(reportError);
-            void this.read({ ...line, heard, playing }, text).catch(reportError);
+            const telling = this.read({ ...line, heard, playing }, text);
+            telling.then((refusal) => refusal === null && this.told?.(card, isCutOff)).catch(reportError);
         } else {
-            if (text) this.turns.add(text, steadyNow());
+            if (text) this.turns.add({ ...text, read: () => this.told?.(card, false) }, steadyNow());
             this.look();
         }
     }
@@ -44,7 +53,9 @@ export class Reader {
     async read(line: Line, text: Text | null) {
         if (text) this.turns.add(text, steadyNow());
         this.look();
+        const { begin } = line;
         line.begin = async () => {
+            await begin?.();
             if (!text) return;
             await sleep(this.turns.speak(text, steadyNow()));
             this.look();

@@ -20,6 +20,8 @@ export interface Text {
     reminder?: Reminder;
     /** The voice is asked to speak it, and it appears when that begins. */
     voiced?: boolean;
+    /** Called when it has been there to be read for all of its time. */
+    read?(): unknown;
 }
 
 export const answerRank = 0;
@@ -75,7 +77,10 @@ export class Turns {
     at(now: number): Pick<Partial<Text>, "panel" | "decision" | "reminder" | "answer"> & { text: string | null; changesAt: number } {
         this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);
         if (!this.shown || now >= this.shown.since + leastMs) {
-            if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) this.shown = null;
+            if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) {
+                this.shown.text.read?.();
+                this.shown = null;
+            }
             const next = this.next();
             if (next) this.show(next, now);
         }

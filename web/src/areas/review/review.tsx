@@ -13,6 +13,7 @@ import { comparison, valueText } from "./performance";
 import { requestReview, storedReview, tellUnread, type Tier, useRequest } from "./reviews";
 import "./review.css";
 import { ShareCard } from "./share_card";
+import { RatedTasks, Taught } from "./taught_sections";
 import * as texts from "./texts";
 import { useEventWords } from "./words";
 
@@ -225,10 +226,12 @@ export default ({ id = "" }: PageProps) => {
                 </Section>
                 <Moments payload={payload} />
                 <Trends facts={facts} />
+                <Taught id={id} />
             </>
             <>
                 <Missing facts={facts} />
                 <Comparison key={record} id={id} />
+                <RatedTasks id={id} />
                 {self && <ShareCard id={id} payload={payload} self={self} />}
                 <Players payload={payload} />
             </>

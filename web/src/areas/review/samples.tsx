@@ -1,4 +1,4 @@
-import { clickOn, never, refused, type Samples } from "../../../gallery/sample";
+import { clickOn, find, never, refused, type Samples } from "../../../gallery/sample";
 import { page as matchList } from "../matches/samples";
 import { type Card, drawCard } from "./card_drawing";
 
@@ -51,6 +51,20 @@ const answers = (more: object = {}) => ({
     postgame_get_payload_by_game_id: facts(), postgame_get_performance_inputs: inputs, postgame_get_cached_review: stored("basic", debrief),
     replay_get_state: replay(), ...more,
 });
+const told = (event: string, paragraphId: string, gameTime: number | null, text: string) => ({ event, paragraphId, gameTime, text });
+const rated = (taskId: string, name: string, grade: string, rawScore: number, status = "recorded") => ({ taskId, name, grade, rawScore, assessment: { status } });
+const taught = {
+    events: [
+        told("delivered", "a", null, "Syndra wins early trades; you win from level six on."),
+        told("skipped", "b", 41, "Stay behind your minions until she has used her ball."),
+        told("delivered", "c", 190, "At level three, keep your charm for the moment she steps forward."),
+    ],
+    pauses: [{ startGameTime: 95, endGameTime: 135 }],
+    questPhases: {
+        early_plan: { overallGrade: "B", tasks: [rated("f", "Keep up in minions", "A", 24), rated("r", "Be there for the first dragon", "C", 6), rated("g", "Roam with your jungler", "D", 0, "unassessed")] },
+        post_laning_plan: { overallGrade: "A", tasks: [rated("b", "Play around the Baron", "A", 31)] },
+    },
+};
 const noService = { error: "postgame_review_all_endpoints_failed", attempts: [] };
 const press = async () => {
     const { find } = await import("../../../gallery/sample");
@@ -130,6 +144,14 @@ export default {
         after: remind,
     },
     review: { address: "/matches/1/review", everyScale: true, answers: answers() },
+    "review of a match with lessons and tasks": {
+        address: "/matches/1/review",
+        answers: answers({ mainline_teaching_get_history: taught, mainline_teaching_export_match: { success: true, directory: "/home/lena/.local/share/com.tarnivel.app/mainline_teaching_v1/exports/1-1798095185000" } }),
+        after: async () => {
+            await clickOn(".section:has(.taught) header button")();
+            (await find(".taught")).scrollIntoView({ block: "end" });
+        },
+    },
     "review, whole match": {
         address: "/matches/1/review",
         answers: answers({ postgame_get_cached_review: stored("deep", { rawText: "The first ten minutes\nYou held the wave at your tower.\n\nThe middle of the match\nEach roam cost you a wave." }) }),

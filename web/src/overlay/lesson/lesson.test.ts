@@ -3,6 +3,7 @@ import { type Action, type Asked, Lesson, type Narration } from "./lesson";
 
 const queue = { cardId: "c1", revision: "r1", paragraphs: [{ id: "p1" }, { id: "p2" }] };
 let told: string[];
+let recorded: string[];
 let parts: Record<string, string[]>;
 let unheard: string[]; // cut off once
 let lesson: Lesson;
@@ -23,6 +24,7 @@ const answer = ({ paragraphId, partIndex }: Asked): Narration => {
 
 beforeEach(() => {
     told = [];
+    recorded = [];
     unheard = [];
     during = () => {};
     parts = { p1: ["one", "two"], p2: ["three"] };
@@ -35,10 +37,11 @@ beforeEach(() => {
             stopped = false;
             told.push(text);
             await during(text);
-            return !stopped && !unheard.splice(0, 1).length;
+            return stopped || unheard.splice(0, 1).length ? "requeued" : "heard";
         },
         stop: () => (stopped = true),
-        told: ({ paragraph }) => told.push(`end of ${paragraph.id}`),
+        record: (fate, { paragraph }) => void (fate === "delivered" ? told : recorded).push(`${fate === "delivered" ? "end of" : fate} ${paragraph.id}`),
+        paused: (paused, cardId) => void recorded.push(`${paused ? "paused" : "resumed"} ${cardId}`),
     });
     lesson.take(queue);
 });
@@ -77,6 +80,17 @@ test("a part that was cut off is told once more, unless the player has skipped i
     await second;
     await lesson.look();
     expect(told.slice(3)).toEqual(["one"]);
+    expect(recorded).toEqual(["requeued p1", "skipped p1"]);
+});
+
+test("another match has its lesson told from the beginning, though it is the same one and was paused", async () => {
+    lesson.take(queue, "7001");
+    await lesson.look();
+    lesson.steer("pause");
+    told = [];
+    lesson.take(queue, "7002");
+    await lesson.look();
+    expect(told).toEqual(["one", "two", "end of p1", "three", "end of p2"]);
 });
 
 test("the player steers it", async () => {
@@ -97,6 +111,7 @@ test("the player steers it", async () => {
     done.push(lesson.steer("resume"));
     await lesson.look();
     expect(told).toEqual(["one", "one", "three", "end of p2"]);
+    expect(recorded).toEqual(["paused c1", "requeued p1", "resumed c1", "skipped p1"]);
 
     lesson.take({ ...queue, revision: "r2" });
     told = [];

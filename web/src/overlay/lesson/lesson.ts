@@ -2,7 +2,7 @@
 export interface TeachingQueue {
     cardId?: string;
     revision?: string;
-    paragraphs?: { id?: string }[];
+    paragraphs?: { id?: string; text?: string | null }[];
 }
 
 /** A part of a paragraph, as the program gives it to be spoken. */
@@ -27,15 +27,19 @@ export interface Asked {
     resumeNativeId?: string;
 }
 
+/** What became of a part: the player heard it to its end, it was cut off, it waited too long, or it wasn't wanted. */
+export type Outcome = "heard" | "requeued" | "expired" | "refused";
+
 export interface Ports {
     /** Rejects when it isn't the moment for this part. */
     ask(part: Asked): Promise<Narration>;
-    /** Whether the player has heard it to its end. */
-    tell(part: Narration): Promise<boolean>;
+    tell(part: Narration): Promise<Outcome>;
     /** Ends the part that is being told, or is about to be. */
     stop(): void;
-    /** A whole paragraph has been told. */
-    told(part: Narration): void;
+    /** What the record of the match says of a paragraph: "delivered" when all of it was told. */
+    record(fate: "delivered" | "skipped" | "requeued" | "expired", part: Narration): void;
+    /** The player has the lesson wait, or go on. */
+    paused(paused: boolean, cardId?: string): void;
 }
 
 /** What the player may want of the lesson, in his own words. */
@@ -43,6 +47,7 @@ export type Action = "previous" | "next" | "skip" | "pause" | "resume";
 
 /** Tells a lesson paragraph by paragraph, each when the program says that it is its moment. */
 export class Lesson {
+    private match = "";
     private queue: TeachingQueue = {};
     private readonly next = new Map<string, number>(); // the parts to go on with
     private readonly done = new Set<string>();
@@ -54,11 +59,14 @@ export class Lesson {
 
     constructor(private readonly ports: Ports) {}
 
-    /** The same lesson comes again and again, sometimes with one more paragraph. */
-    take(queue: TeachingQueue | null) {
+    /** The same lesson comes again and again, sometimes with one more paragraph. In another match it is told anew. */
+    take(queue: TeachingQueue | null, match = "") {
         const { cardId, revision } = queue ?? {};
-        if (cardId !== this.queue.cardId || revision !== this.queue.revision)
+        const isOtherMatch = match !== "" && this.match !== "" && match !== this.match; // for a moment it may be unknown
+        if (isOtherMatch || cardId !== this.queue.cardId || revision !== this.queue.revision)
             for (const memory of [this.next, this.done, this.refused]) memory.clear();
+        if (isOtherMatch) this.paused = false;
+        this.match = match || this.match;
         this.queue = queue ?? {};
     }
 
@@ -96,6 +104,7 @@ export class Lesson {
     private pause(paused: boolean) {
         if (paused === this.paused || !this.queue.paragraphs?.length) return false;
         this.paused = paused;
+        this.ports.paused(paused, this.queue.cardId);
         if (paused) this.ports.stop();
         return true;
     }
@@ -112,20 +121,26 @@ export class Lesson {
     }
 
     private async tell(paragraphId: string, { cardId, revision }: TeachingQueue) {
-        const isCurrent = () => cardId === this.queue.cardId && revision === this.queue.revision;
+        const { match } = this;
+        const isCurrent = () => match === this.match && cardId === this.queue.cardId && revision === this.queue.revision;
         while (isCurrent() && !this.done.has(paragraphId)) {
             const partIndex = this.next.get(paragraphId) ?? 0;
             const part = await this.ports
                 .ask({ cardId, revision, paragraphId, partIndex, resumeNativeId: this.lastId })
                 .catch(() => null);
             if (part) this.lastId = part.nativeId;
-            const isHeard = part !== null && (await this.ports.tell(part));
+            const outcome = part ? await this.ports.tell(part) : "refused";
             if (!isCurrent()) return;
-            if (!isHeard) return void this.refused.add(paragraphId);
+            if (!part || outcome === "refused") return void this.refused.add(paragraphId);
+            if (this.done.has(paragraphId)) return this.ports.record("skipped", part);
+            if (outcome !== "heard") {
+                this.refused.add(paragraphId);
+                return this.ports.record(outcome, part);
+            }
             this.next.set(paragraphId, partIndex + 1);
             if (part.nextPartText !== null) continue;
             this.done.add(paragraphId);
-            this.ports.told(part);
+            this.ports.record("delivered", part);
         }
     }
 }

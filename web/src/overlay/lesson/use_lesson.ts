@@ -5,79 +5,92 @@ import { voice, voiceControl } from "../../shared/speaker";
 import type { Line, Phase } from "../../shared/voice";
 import { lessonRank } from "../contract";
 import type { Reader } from "../guidance";
-import { recordHearing, recordTeaching } from "../heard";
-import { type Action, type Asked, Lesson, type Narration, type TeachingQueue } from "./lesson";
+import { recordHearing } from "../heard";
+import { type Action, type Asked, Lesson, type Narration, type Outcome, type TeachingQueue } from "./lesson";
+import { LessonRecord, type Signal } from "./lesson_record";
 
 const msForCharacter = 250;
 
-/** "tarn:mainline-teaching-signal": how the player stands in his lane; or that the match is loading. */
-interface Signal {
-    gameTime?: number;
-    level?: number;
-    loading?: boolean;
-}
-
-/** The moment, as the record of the match has it. */
-const momentOf = ({ gameTime, level, loading }: Signal) => (loading ? { moment: "loading" } : { gameTime, level });
+// Of a line that is refused for one of these, the moment went by while others spoke.
+const tooLate = ["voice_expired", "expired"];
 
 const makeLesson = (reader: Reader) => {
-    let signal: Signal = {};
-    let telling: { line: Line; token?: string } | undefined;
+    const record = new LessonRecord();
+    let telling: { line: Line; token?: string; hasBegun?: boolean; isStopped?: boolean } | undefined;
+    const cutOff = new Set<string | undefined>(); // paragraphs that are to go on
     const stop = () => {
         if (!telling) return;
+        telling.isStopped = true;
         telling.line.startBeforeMs = 0;
         if (telling.token) voice.interrupt(telling.token);
     };
-    const tell = async (part: Narration) => {
+    const tell = async (part: Narration): Promise<Outcome> => {
         const { text, paragraph, cardId, revision, partIndex, voiceContext: { gameId }, speech } = part;
         const { priority, locale } = speech;
         const holdsUntil = steadyTime(speech.expiresAtMs);
         const captionMs = paragraph.voiceOnly ? 0 : msForCharacter * text.length;
-        const about = { source: "mainline", cardId, revision, paragraphId: paragraph.id, partIndex, ...momentOf(signal) };
-        const record = recordHearing({ gameId, priority }, about);
+        const about = { source: "mainline", cardId, revision, paragraphId: paragraph.id, partIndex, ...record.moment() };
+        const recordSound = recordHearing({ gameId, priority }, about);
         let isCutOff = false;
         const heard = (phase: Phase, token: string) => {
             isCutOff ||= phase === "interrupted";
-            if (telling) telling.token = token;
-            record(phase, token);
+            own.token = token;
+            recordSound(phase, token);
+        };
+        const begin = async () => {
+            own.hasBegun = true;
+            if (cutOff.delete(paragraph.id)) record.add("resume", part);
+            else if (partIndex === 0) record.add("start", part);
         };
         const line: Line = {
-            decision: part, text, locale, priority, gameId, heard, captionMs,
+            decision: part, text, locale, priority, gameId, begin, heard, captionMs,
             semanticKey: `${gameId}:lesson:${part.nativeId}`,
             startBeforeMs: holdsUntil,
         };
+        const own: NonNullable<typeof telling> = (telling = { line });
         const shown = { text, rank: lessonRank, panel: "mainline-reader", showMs: captionMs, holdsUntil, voiced: true };
-        telling = { line };
         const refusal = await reader.read(line, paragraph.voiceOnly ? null : shown);
         telling = undefined;
-        return refusal === null && !isCutOff;
+        if (refusal !== null) return tooLate.includes(refusal) && !own.isStopped ? "expired" : "refused";
+        if (!isCutOff) return "heard";
+        cutOff.add(paragraph.id);
+        return "requeued";
     };
     const lesson = new Lesson({
         ask: (part: Asked) => voiceControl<Narration>("mainline_narration", part),
-        tell,
-        stop,
-        told: ({ nativeId, paragraph, voiceContext: { gameId } }) =>
-            recordTeaching(gameId, { event: "delivered", eventId: `${nativeId}:delivered`, paragraphId: paragraph.id, ...momentOf(signal) }),
+        tell, stop,
+        record: (fate, part) => record.add(fate, part),
+        paused: (paused, cardId) => record.addPause(paused, cardId),
     });
+    reader.told = (card, isCutOff) => record.addCard(card, isCutOff);
+    const take = (queue: TeachingQueue | null, match?: string) => {
+        record.take(queue, match);
+        lesson.take(queue, match);
+    };
     const look = (now: Signal) => {
-        signal = now;
+        record.follow(now);
         void lesson.look().catch(reportError);
+    };
+    /** Whatever is being spoken: a lesson that waits for its turn isn't meant. */
+    const skip = () => {
+        record.skips();
+        if (telling?.hasBegun) lesson.skip();
     };
     const steer = (action: Action, requestId: number) => {
         const success = lesson.steer(action);
         void lesson.look().catch(reportError);
         voiceControl("mainline_reader_result", { requestId, success }).catch(reportError);
     };
-    return { lesson, look, steer };
+    return { take, look, skip, steer };
 };
 
 /** Has the coach tell the lesson for this match. */
 export const useLesson = (reader: Reader) => {
-    const { lesson, look, steer } = useMemo(() => makeLesson(reader), [reader]);
-    useEvent<{ teachingOnly?: boolean; teachingQueue?: TeachingQueue | null }>("tarn:opening-brief-update", (update) => {
-        if (update.teachingOnly) lesson.take(update.teachingQueue ?? null);
+    const { take, look, skip, steer } = useMemo(() => makeLesson(reader), [reader]);
+    useEvent<{ teachingOnly?: boolean; teachingQueue?: TeachingQueue | null; nativeGameId?: string }>("tarn:opening-brief-update", (update) => {
+        if (update.teachingOnly) take(update.teachingQueue ?? null, update.nativeGameId);
     });
-    useEvent<Signal>("tarn:mainline-teaching-signal", (signal) => look(signal));
-    useEvent("tarn:coach-voice-skip-line", () => lesson.skip());
+    useEvent<Signal>("tarn:mainline-teaching-signal", look);
+    useEvent("tarn:coach-voice-skip-line", skip);
     useEvent<{ action: Action; requestId: number }>("tarn:mainline-reader-command", ({ action, requestId }) => steer(action, requestId));
 };

@@ -1,0 +1,28 @@
+export const zh = {
+    title: "这局教练讲了什么",
+    loading: "加载中",
+    fates: { skipped: "你跳过了", expired: "没轮到说", cutOff: "没有说完" },
+    paused: (time?: string) => (time ? `你让教练停了 ${time}` : "你让教练停下了"),
+    save: "存成文件夹",
+    saved: (folder: string) => `都存在这里：${folder}`,
+    phases: { early_plan: "前 14 分钟的任务", post_laning_plan: "14 分钟后的任务" } as Partial<Record<string, string>>,
+    tasks: "任务",
+    overall: (grade: string) => `总评 ${grade}`,
+    points: (points: number) => `${points} 分`,
+    notRated: "没有评分",
+    errors: { teaching_account_changed: "客户端里换了账号。这局是另一个账号的。" },
+};
+export const en: typeof zh = {
+    title: "What the coach taught",
+    loading: "Loading",
+    fates: { skipped: "You skipped this", expired: "Its turn never came", cutOff: "Cut off" },
+    paused: (time) => (time ? `You had him wait for ${time}` : "You had him wait"),
+    save: "Save as a folder",
+    saved: (folder) => `All of it is in ${folder}`,
+    phases: { early_plan: "Tasks until 14:00", post_laning_plan: "Tasks after 14:00" },
+    tasks: "Tasks",
+    overall: (grade) => `overall ${grade}`,
+    points: (points) => (points === 1 ? "1 point" : `${points} points`),
+    notRated: "not rated",
+    errors: { teaching_account_changed: "Another account plays now; this match belongs to the other one." },
+};
