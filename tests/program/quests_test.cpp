@@ -4,6 +4,7 @@
 #include "support/net/match_story.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 
 namespace tarnivel::test {
@@ -76,6 +77,15 @@ TEST_F(QuestsOfAMatch, ShowsTheTasksOfThePlanAndWhatTheyAreAbout) {
     EXPECT_EQ(program->evaluate("overlay-main", R"(/[\u4e00-\u9fff]/.test(document.body.innerText))"), Json(false))
         << "an English player reads no Chinese: " << quest_log();
     EXPECT_EQ(backend.times_seen(request), 1);
+
+    // How the first part of the match went is said as it ends, and stays on the match's page.
+    play(story_at(841));
+    program->wait_until("overlay-main",
+                        "document.querySelector('[data-surface=quest-log]')?.innerText.includes('Early tasks: ')");
+    EXPECT_TRUE(eventually([&] {
+        const Json told = program->invoke("main", "mainline_teaching_get_history", parsed(R"({"gameId": 7001})"));
+        return told["questPhases"]["early_plan"]["tasks"][0]["name"] == Json("Farm");
+    }));
 }
 
 TEST_F(QuestsOfAMatch, ATipComesInTimeForTheTaskAtTheDragon) {

@@ -9,7 +9,7 @@ import { Panel } from "../panel";
 import { readMs, Reason } from "../reason";
 import { type Fight, fightOf, type Readiness, type Taskbar, toneOf } from "./fight";
 import { goalTexts, type TrainingGoal, type TrainingToast } from "../../shared/training";
-import { type Brief, detailInEnglish, displayed, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
+import { type Brief, detailInEnglish, displayed, type PhaseRating, type Quests, questsAfter, type QuestState, type Task, type WonPoints } from "./quests";
 import * as texts from "./texts";
 
 const holdMs = 10_000; // tasks come again every three seconds
@@ -57,6 +57,14 @@ const useMetGoal = () => {
     return goal;
 };
 
+/** Said once the first part of the match is over. */
+const usePhaseRating = () => {
+    const [rating, setRating] = useState<PhaseRating & { until: number }>();
+    useEvent<PhaseRating>("tarn:quest-phase-rating-update", (news) => setRating({ ...news, until: steadyNow() + readMs }));
+    useEnd(rating?.until, () => setRating(undefined));
+    return rating;
+};
+
 const useFight = () => {
     const [fight, setFight] = useState<Fight>();
     useEvent<Taskbar>("tarn:teamfight-taskbar-update", (taskbar) => setFight(fightOf(taskbar, steadyNow())));
@@ -70,10 +78,13 @@ const isEnglish = () => currentLocale() === "en-US";
 const detailInChinese = ({ detail }: Task) => detail.replace(/待(\d+)分钟(开始)?/g, "$1:00 开始算");
 
 const TaskLine = (task: Task) => {
+    const t = useTexts(texts);
     const detail = isEnglish() ? detailInEnglish(task, texts.englishLabels) : detailInChinese(task);
+    const { points, grade } = task;
     return (
-        <li data-tone={task.tone}>
-            {task.text}
+        <li class="task" data-tone={task.tone}>
+            <span>{task.text}</span>
+            {points !== undefined && <b>{t.rating(points, grade)}</b>}
             {detail && <small>{detail}</small>}
         </li>
     );
@@ -125,13 +136,14 @@ interface Log {
 
 /** In a fight only its own tasks matter. While there is a brief to read, the tasks that it is about wait. */
 export const QuestLog = ({ quests: { tasks, absence, training }, news: { brief, end } }: Log) => {
-    const words = useTexts(texts).reasons;
+    const t = useTexts(texts);
     const { value: features } = useSource(coachFeatures);
     const won = useWonPoints();
     const goal = useMetGoal();
+    const rating = usePhaseRating();
     const fight = useFight();
     const [told, setTold] = useKept<string[]>("reasons told", []);
-    const reason = absence && !absence.isPassing && !told.includes(absence.key) && words[absence.reason];
+    const reason = absence && !absence.isPassing && !told.includes(absence.key) && t.reasons[absence.reason];
     if (fight)
         return (
             <Panel list id="quest-log" class="quests fight">
@@ -141,9 +153,15 @@ export const QuestLog = ({ quests: { tasks, absence, training }, news: { brief, 
                 ))}
             </Panel>
         );
-    if (!brief && !tasks.length && !won.length && !reason && !training && !goal) return null;
+    if (!brief && !tasks.length && !won.length && !reason && !training && !goal && !rating) return null;
     return (
         <Panel list id="quest-log" class="quests">
+            {rating && (
+                <li class="points">
+                    {t.phaseRated(t.phases[rating.phaseId] ?? t.phases.early_plan!, rating.overallGrade)}
+                    <small>{t.points(rating.overallRawScore)}</small>
+                </li>
+            )}
             {reason && <Reason key={absence.key} text={reason} end={() => setTold([...told, absence.key])} />}
             {brief ? <BriefLines key={brief.text} brief={brief} end={end} /> : displayed(tasks, features?.questDisplayMode).map((task) => <TaskLine key={task.id} {...task} />)}
             {training && <TrainingLine {...training} />}

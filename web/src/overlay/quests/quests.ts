@@ -25,6 +25,16 @@ interface TaskRecord {
     importanceLabel: string;
     statusLabel: string;
     representativeMetric: string;
+    rawScore?: number;
+    /** A letter; or why there is none yet */
+    grade?: string;
+}
+
+/** "tarn:quest-phase-rating-update": how the tasks of a part of the match went. */
+export interface PhaseRating {
+    phaseId: string;
+    overallRawScore: number;
+    overallGrade: string;
 }
 
 /** The labels in English */
@@ -50,6 +60,9 @@ export interface Task {
     tone?: string;
     text: string;
     detail: string;
+    /** What he has won with it so far, and what that is worth */
+    points?: number;
+    grade?: string;
     /** The one that matters most now */
     isSelected?: boolean;
     record?: TaskRecord;
@@ -63,7 +76,13 @@ export interface Quests {
     absence?: { reason: string; key: string; isPassing: boolean };
 }
 
-/** The selected one comes first. Points and grades are for the review: here the colour says how a task goes. */
+/** Some tasks are advice that nobody rates, others get their grade only from some minute on. */
+const ratingOf = ({ rawScore: points, grade }: Partial<TaskRecord> = {}) => {
+    if (grade === undefined || grade === "informational") return {};
+    return grade !== "pending" ? { points, grade } : points ? { points } : {};
+};
+
+/** The selected one comes first. */
 const tasksOf = ({ state, compactLines = [], tasksById, selectedTaskId }: QuestState): Task[] => {
     if (state !== "available") return [];
     const isSelected = ({ taskId }: CompactLine) => taskId === selectedTaskId;
@@ -71,7 +90,8 @@ const tasksOf = ({ state, compactLines = [], tasksById, selectedTaskId }: QuestS
         const [text, ...rest] = (line.text ?? "").split("｜");
         const detail = rest.filter(Boolean).join("｜");
         const record = tasksById?.[line.taskId];
-        return text ? [{ id: line.taskId, tone: line.statusLight?.tone, text: record?.name || text, detail, record, isSelected: isSelected(line) }] : [];
+        const task = { id: line.taskId, tone: line.statusLight?.tone, text: record?.name || text, detail, record, isSelected: isSelected(line) };
+        return text ? [{ ...task, ...ratingOf(record) }] : [];
     });
 };
 

@@ -14,6 +14,10 @@ export const zh = {
         planner_error: "本局没有任务",
     } as Record<string, string>,
     won: (task: string, points: number) => `${task} +${points} 分`,
+    rating: (points: number, grade?: string) => (grade ? `${points}分·${grade}` : `${points}分`),
+    points: (points: number) => `${points} 分`,
+    phases: { early_plan: "前期任务", post_laning_plan: "后期任务" } as Partial<Record<string, string>>,
+    phaseRated: (phase: string, grade: string) => `${phase}：${grade}`,
     readiness: { can_take: "可以打", wait_for_team: "等队友", watch: "先观察", do_not_take: "别接", unknown: "信息不足" },
 };
 export const en: typeof zh = {
@@ -28,6 +32,10 @@ export const en: typeof zh = {
         planner_error: "No tasks in this match",
     },
     won: (task, points) => `${task} +${points}`,
+    rating: (points, grade) => (grade ? `${points} · ${grade}` : `${points}`),
+    points: (points) => (points === 1 ? "1 point" : `${points} points`),
+    phases: { early_plan: "Early tasks", post_laning_plan: "Later tasks" },
+    phaseRated: (phase, grade) => `${phase}: ${grade}`,
     readiness: {
         can_take: "You can take this fight",
         wait_for_team: "Wait for your team",
