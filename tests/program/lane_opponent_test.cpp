@@ -67,11 +67,16 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
     EXPECT_EQ(reference["ownSkillHud"]["hudScale"], Json(0.5));
     EXPECT_EQ(reference["ownSkillHud"]["clientRect"][2], Json(1280.0));
 
-    // The point is told of once it has been left for a while.
-    const Json panel =
-        program.wait_until("overlay-main", "document.querySelector('.points')?.closest('.opponent').innerText");
+    // The point is told of once it has been left for a while, above the abilities that it could go to.
+    const Json points = program.wait_until("overlay-main", "document.querySelector('.skill-points')?.innerText");
+    EXPECT_THAT(std::string(*points.as_text()), testing::HasSubstr("1 skill point left"));
+    EXPECT_EQ(program.evaluate("overlay-main", R"((() => {
+        const { left, right, top, bottom } = document.querySelector(".skill-points").getBoundingClientRect();
+        return left > 0.35 * innerWidth && right < 0.6 * innerWidth && top > innerHeight / 2 && bottom < 0.9 * innerHeight;
+    })())"),
+              Json(true));
+    const Json panel = program.evaluate("overlay-main", "document.querySelector('.opponent').innerText");
     EXPECT_THAT(std::string(*panel.as_text()), testing::HasSubstr("Against Syndra"));
-    EXPECT_THAT(std::string(*panel.as_text()), testing::HasSubstr("1 skill point left"));
 
     program.wait_until("overlay-main", R"((() => {
         const light = { sourceKey: "ward", label: "Ward river" };

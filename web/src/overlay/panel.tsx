@@ -48,8 +48,20 @@ const putAt = (panel: HTMLElement, put: PanelVisuals) => {
 export const Folded = createContext(false);
 const small = new Set(["status-light", "coach-timers", "lane-return-timers", "objective-timers", "flash-timers"]);
 
-/** A panel of the overlay: only if the player wants it, as large as he does, and where he has put it. */
-export const Panel = (props: { id: string; class: string; list?: boolean; role?: "status"; children: ComponentChildren }) => {
+/**
+ * A panel of the overlay: only if the player wants it, as large as he does, and where he has put it. A part of one may stand
+ * `at` a place of its own, where he can't move it. The program knows each under another name, of its own list: there the part
+ * goes by that of a `surface` that isn't shown in the same match.
+ */
+export const Panel = (props: {
+    id: string;
+    class: string;
+    list?: boolean;
+    role?: "status";
+    surface?: string;
+    at?: PanelVisuals;
+    children: ComponentChildren;
+}) => {
     const { value, failure } = useSource(visuals, (all) => panelVisuals(all, props.id));
     const motion = useMotion(props.id, value);
     const { visible, ...settled } = value ?? { visible: failure !== undefined, scale: 1 };
@@ -57,7 +69,7 @@ export const Panel = (props: { id: string; class: string; list?: boolean; role?:
     const isFolded = useContext(Folded) && !small.has(props.id);
     if (!visible || isFolded) return null;
 
-    const put: PanelVisuals = motion ?? settled;
+    const put: PanelVisuals = props.at ? { scale: settled.scale, ...props.at } : (motion ?? settled);
     const place = (panel: HTMLElement | null) => {
         if (!panel) return;
         panel.style.setProperty("--scale", `${put.scale ?? 1}`);
@@ -69,7 +81,7 @@ export const Panel = (props: { id: string; class: string; list?: boolean; role?:
     };
     const Tag = props.list ? "ul" : "p";
     return (
-        <Tag class={props.class} data-surface={props.id} data-moving={motion && !motion.clear ? "" : undefined} role={props.role} ref={place}>
+        <Tag class={props.class} data-surface={props.surface ?? props.id} data-moving={motion && !motion.clear ? "" : undefined} role={props.role} ref={place}>
             <i class="grip" />
             {props.children}
             {hint && (props.list ? <li class="hint">{hint}</li> : <small class="hint">{hint}</small>)}

@@ -4,6 +4,7 @@ import { withSteadyEnd } from "../../shared/clock";
 import { useEnd, useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
+import { aboveAbilities } from "./own_skills";
 import { type CoachReference, cooldownsOf, starterOf } from "./reference";
 import { SpellsAndItems } from "./spells_and_items";
 import * as texts from "./texts";
@@ -33,16 +34,26 @@ export const Opponent = () => {
     const reference = useReference();
     const isOverlooked = useOverlooked(reference?.ownSkillUpgrade?.opportunityKey);
     if (!reference?.champion) return null;
-    const { champion, championKey = "" } = reference;
+    const { champion, championKey = "", ownSkillHud: hud } = reference;
     const upgrade = isOverlooked && reference.ownSkillUpgrade;
+    const points = upgrade && t.points(upgrade.unspentPoints, upgrade.recommendedSlot);
     const cooldowns = cooldownsOf(reference);
     const starter = starterOf(reference);
-    if (!cooldowns.length && !starter.length && !upgrade) return null; // a name alone is in the way
+    const isKnown = cooldowns.length > 0 || starter.length > 0 || (points && !hud); // a name alone is in the way
     return (
-        <Panel list id="starter-reference" class="opponent">
-            <li>{t.against(championNamed(championKey, champion))}</li>
-            <SpellsAndItems cooldowns={cooldowns} items={starter} />
-            {upgrade && <li class="points">{t.points(upgrade.unspentPoints, upgrade.recommendedSlot)}</li>}
-        </Panel>
+        <>
+            {isKnown && (
+                <Panel list id="starter-reference" class="opponent">
+                    <li>{t.against(championNamed(championKey, champion))}</li>
+                    <SpellsAndItems cooldowns={cooldowns} items={starter} />
+                    {points && !hud && <li class="points">{points}</li>}
+                </Panel>
+            )}
+            {points && hud && (
+                <Panel id="starter-reference" surface="mayhem-build" at={aboveAbilities(hud, innerWidth)} class="skill-points">
+                    {points}
+                </Panel>
+            )}
+        </>
     );
 };

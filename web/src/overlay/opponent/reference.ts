@@ -1,3 +1,5 @@
+import type { OwnSkillHud } from "./own_skills";
+
 /** "tarn:coach-reference-update": what is known of the player's lane opponent, and of his own skill points. */
 export interface CoachReference {
     show?: boolean;
@@ -9,6 +11,8 @@ export interface CoachReference {
     /** The usual first items, or only the reason why there are none. */
     starter?: string | { options: { items: { name: string; quantity: number }[] }[] };
     ownSkillUpgrade?: { opportunityKey: string; unspentPoints: number; recommendedSlot?: string | null } | null;
+    /** Only while there is a point to spend, and where the game's own settings can be read */
+    ownSkillHud?: OwnSkillHud | null;
 }
 
 /** How many seconds an ability takes to be ready again, from the shortest to the longest time. */
