@@ -4,6 +4,7 @@
 #include "support/net/match_story.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/sidecar/scripted_sidecar.hpp"
 
@@ -58,14 +59,18 @@ struct SupportDecision : CoachedMatch {
         program->wait_for_main_window();
         setenv("DISPLAY", display.name().c_str(), 1);
         window.emplace(Bounds{0, 0, 1280, 720}, display.name());
-        play_on(150, support_at);
+        play_on(150, [this](double game_time) {
+            Json match = support_at(game_time);
+            if (is_dead) match.member("allPlayers").item(2).set("isDead", true);
+            return match;
+        });
         begin_match(7001, "UTILITY");
     }
-    std::vector<Json> events() const {
-        std::vector<Json> kinds;
+    std::vector<Json> events(std::string_view member = "event") const {
+        std::vector<Json> found;
         for (const ServerRequest& request : backend.seen())
-            if (request.path().ends_with("/strategic-tip/events")) kinds.push_back(parsed(request.body)["event"]);
-        return kinds;
+            if (request.path().ends_with("/strategic-tip/events")) found.push_back(parsed(request.body)[member]);
+        return found;
     }
 
     ScriptedBackend backend;
@@ -73,6 +78,7 @@ struct SupportDecision : CoachedMatch {
     Variable executable{"TARNIVEL_OSTREL_EXE", sidecar.program().string()};
     std::unique_ptr<StartedProgram> program;
     std::optional<ScriptedGameWindow> window;
+    std::atomic<bool> is_dead = false;
 };
 
 TEST_F(SupportDecision, IsAdvisedOnceTheMapIsSeen) {
@@ -86,6 +92,23 @@ TEST_F(SupportDecision, IsAdvisedOnceTheMapIsSeen) {
     program->wait_until("overlay-main", "document.body.innerText.includes('Ward the river, then come back')");
     ASSERT_TRUE(backend.wait_for(tip_events, 2));
     EXPECT_THAT(events(), testing::UnorderedElementsAre(Json("delivered"), Json("viewed")));
+
+    // He is asked whether it helped once a click costs him nothing.
+    const char* button = R"((() => {
+        const box = document.getElementById("opinion-outdated")?.getBoundingClientRect();
+        return box && [box.left + box.width / 2, box.top + box.height / 2].map(Math.round);
+    })())";
+    EXPECT_TRUE(program->evaluate("overlay-main", button).is_null());
+    is_dead = true;
+    program->wait_until("overlay-main", button);
+    EXPECT_TRUE(eventually([&] {
+        const Json place = program->evaluate("overlay-main", button);
+        if (!place.is_array()) return true;
+        display.click(static_cast<int>(*place[0].as_i64()), static_cast<int>(*place[1].as_i64()));
+        return false;
+    }));
+    ASSERT_TRUE(backend.wait_for(tip_events, 3));
+    EXPECT_THAT(events("reasonCode"), testing::Contains(Json("outdated")));
 }
 
 }

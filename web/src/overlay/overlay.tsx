@@ -16,6 +16,7 @@ import { useGuidance } from "./guidance";
 import { LeftEdge } from "./left_edge";
 import { useLesson } from "./lesson/use_lesson";
 import { lightsAfter } from "./lights";
+import { AskOpinion, useTipToJudge } from "./opinion";
 import { Opponent } from "./opponent/opponent";
 import { OpponentSkills } from "./opponent/skills_panel";
 import { Folded, Panel } from "./panel";
@@ -117,6 +118,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const heroes = useHeroes();
     const { text, answer, panel, decision, reminder, reader } = useGuidance();
     useViewed(scene === "match" ? decision : undefined);
+    const toJudge = useTipToJudge(scene === "match", decision, text);
     useCapture(scene === "match" ? reminder : undefined, panel);
     useLesson(reader);
     const hearing = useTalk(reader, locale, scene === "match" || scene === "mayhem");
@@ -152,7 +154,13 @@ export const Overlay = ({ first }: { first: Locale }) => {
     if (scene === "mayhem") return talk; // it has overlays of its own for everything else
     return (
         <Folded.Provider value={folded}>
-            {talk}
+            {toJudge && !hearing && !text ? (
+                <Part name="opinion">
+                    <AskOpinion {...toJudge} />
+                </Part>
+            ) : (
+                talk
+            )}
             <LeftEdge yields={hasScoreboard}>
                 <Part name="lights">
                     <Lights status={status} lights={lights} />

@@ -7,6 +7,7 @@ import { PanelFrame } from "./draft/panel_frame";
 import { Question } from "./draft/question";
 import { Team } from "./draft/team";
 import { Told } from "./draft/told";
+import { AskOpinion } from "./opinion";
 import { Overlay } from "./overlay";
 import { Answer } from "./talk/answer";
 
@@ -69,9 +70,9 @@ const tasks = {
         task("mid_lane_pressure", "danger", "任务 中路压制 0分·D｜未起步｜补刀领先"),
     ],
     tasksById: {
-        no_low_quality_death: taskRecord("Stay alive", "保底", "保持中", "待3分钟开始"),
-        early_resources: taskRecord("Objectives", "核心", "推进中", "Drake once the wave is safe"),
-        mid_lane_pressure: taskRecord("Press the lane", "任务", "未起步", "Lead in creeps"),
+        no_low_quality_death: { ...taskRecord("Stay alive", "保底", "保持中", "待3分钟开始"), rawScore: 0, grade: "pending" },
+        early_resources: { ...taskRecord("Objectives", "核心", "推进中", "Drake once the wave is safe"), rawScore: 12, grade: "C" },
+        mid_lane_pressure: { ...taskRecord("Press the lane all the time", "任务", "未起步", "Lead in creeps"), rawScore: 0, grade: "D" },
     },
 };
 const won = { title: "✅ 前期资源 +10分", label: "05:12 拿下小龙", taskName: "Objectives", points: 10 };
@@ -258,6 +259,27 @@ export default {
             "tarn:coach-reference-update": [{ show: true, champion: "Zed", expiresAtMs: Date.now() + 60_000, skillEstimates: zed.skillEstimates }],
         },
         show: () => <Overlay first={currentLocale()} />,
+    },
+    "the early tasks are over, and a skill point is left": {
+        style: "overlay",
+        size: [1280, 720],
+        events: {
+            ...inMatch,
+            "tarn:quest-runtime-state-update": [tasks],
+            "tarn:quest-phase-rating-update": [{ phaseId: "early_plan", overallRawScore: 48, overallGrade: "B" }],
+            "tarn:coach-reference-update": [{
+                show: true, champion: "Zed", expiresAtMs: Date.now() + 60_000, skillEstimates: zed.skillEstimates,
+                ownSkillUpgrade: { opportunityKey: "7001:6", unspentPoints: 1, recommendedSlot: "R" },
+                ownSkillHud: { clientRect: [0, 0, 1280, 720], viewport: [1280, 720], referenceScale: (720 / 1080) * 0.83 },
+            }],
+        },
+        show: () => <Overlay first={currentLocale()} />,
+        after: () => new Promise((overlooked) => setTimeout(overlooked, 5500)),
+    },
+    "did the tip help?": {
+        style: "overlay",
+        size: [1280, 720],
+        show: () => <AskOpinion decision={{}} text="Ward the river, then come back." judge={() => {}} />,
     },
     "tasks and a training goal": {
         style: "overlay",
