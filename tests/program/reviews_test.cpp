@@ -1,4 +1,5 @@
 #include <iostream>
+#include <regex>
 #include "base/core/atomic_file.hpp"
 #include "base/core/codecs.hpp"
 #include "services/lcu/client_http.hpp"
@@ -43,6 +44,10 @@ struct Reviews : CoachedMatch {
     static void wait_for_card(StartedProgram& program, const std::string& script) {
         EXPECT_TRUE(eventually([&] { return program.evaluate_if_there(card, script) == Json(true); })) << script;
     }
+    bool is_spoken(const std::string& line) const {
+        const std::string log = read_file(profile.data_folder() / "logs/tarnivel.log").value_or("");
+        return std::regex_search(log, std::regex(R"re("phase":"started"[^}]*"receiptId":")re" + line));
+    }
     static Json sent_review(const ScriptedBackend& backend) {
         for (const ServerRequest& request : backend.seen())
             if (request.method == "POST" && request.path().starts_with("/api/review/analyze"))
@@ -68,10 +73,11 @@ TEST_F(Reviews, ComeUpByThemselvesAndStayAfterARestart) {
     ScriptedBackend backend;
     backend.answer(ask_review, review);
     {
-        StartedProgram program = start(Json::object());
+        StartedProgram program = start(parsed(R"({"activeVisualConfig": {"coachVoiceEnabled": true}})"));
         play_match();
         end_match();
         wait_for_card(program, says("打得很稳"));
+        EXPECT_TRUE(eventually([&] { return is_spoken("postgame:7001:"); }));
         wait_for_card(program, says("过河前先看小地图"));
         program.wait_until("main", says("过河前先看小地图"));
 

@@ -9,15 +9,16 @@ import { type Locale, useTexts } from "../shared/texts";
 import { useClips } from "./clips";
 import { ClosePrompt } from "./close_prompt";
 import { ClientState } from "./connection";
-import { useDraftSummary } from "./draft_summary";
 import { hasPartsFor } from "./home";
 import { useKeptFocus } from "./keep_focus";
+import { later } from "./later";
 import { useEventsThatLead } from "./led_by_events";
 import { useMoment, useTurnToHome } from "./moment";
-import { usePhaseNotices } from "./phase_notices";
 import { hereOf, openPlaces } from "./places";
 import { Shown, useShownPage } from "./shown_page";
 import * as texts from "./texts";
+
+const Spoken = later(() => import("./spoken"));
 
 const drag = (event: PointerEvent & { currentTarget: Element }) => {
     const onControl = event.target instanceof Element && event.target.closest("a, button");
@@ -105,8 +106,6 @@ export const App = ({ first }: { first: Locale }) => {
     const places = usePlaces();
     const moment = useMoment();
     const news = useTurnToHome(moment, address, hasPartsFor);
-    usePhaseNotices();
-    useDraftSummary();
     useClips(moment);
     useEventsThatLead();
     useKeys(places);
@@ -120,6 +119,7 @@ export const App = ({ first }: { first: Locale }) => {
             </HereContext.Provider>
             <ClosePrompt />
             <Questions />
+            <Spoken />
         </>
     );
 };
