@@ -190,7 +190,7 @@ TEST_F(Reviews, WithoutAServiceSayWhatTheProgramKnowsItself) {
         StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
         play_match();
         end_match();
-        wait_for_card(program, says("Postgame recap unavailable"));
+        wait_for_card(program, says("Open the review page and try again shortly."));
         wait_for_card(program, click(".card footer .button"));
         program.wait_until("main", says("You died to"));
         program.wait_until("main", says("The video: only what happened each minute was recorded"));
