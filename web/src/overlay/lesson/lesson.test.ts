@@ -103,6 +103,9 @@ test("the player steers it", async () => {
         };
     };
     expect((["previous", "next", "resume"] as const).map((action) => lesson.steer(action))).toEqual([false, false, false]);
+    lesson.take({ ...queue, reminderDelivery: true });
+    expect(lesson.steer("pause")).toBe(false);
+    lesson.take(queue);
     once("one", "pause");
     await lesson.look();
     await lesson.look();

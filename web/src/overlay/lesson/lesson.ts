@@ -3,6 +3,8 @@ export interface TeachingQueue {
     cardId?: string;
     revision?: string;
     paragraphs?: { id?: string; text?: string | null }[];
+    /** Reminders tell it, each at its moment. */
+    reminderDelivery?: boolean;
 }
 
 /** A part of a paragraph, as the program gives it to be spoken. */
@@ -102,7 +104,9 @@ export class Lesson {
     }
 
     private pause(paused: boolean) {
-        if (paused === this.paused || !this.queue.paragraphs?.length) return false;
+        const { paragraphs = [], reminderDelivery: isOthers } = this.queue;
+        if (paused === this.paused || !paragraphs.length) return false;
+        if (paused && isOthers && this.current === undefined) return false; // nobody can have reminders wait
         this.paused = paused;
         this.ports.paused(paused, this.queue.cardId);
         if (paused) this.ports.stop();
