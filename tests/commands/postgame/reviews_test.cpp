@@ -4,6 +4,7 @@
 #include <thread>
 #include "base/core/codecs.hpp"
 #include "base/game/match_context.hpp"
+#include "coach/voice/postgame_voice.hpp"
 #include "commands/postgame/payload/postgame_payload.hpp"
 #include "commands/postgame/popup/debrief_run.hpp"
 #include "commands/postgame/popup/review_card.hpp"
@@ -21,6 +22,7 @@
 #include "support/match_data.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::commands {
 namespace {
@@ -100,6 +102,33 @@ struct ReviewsTest : test::CommandTest {
     void answer(int status, std::string_view body) {
         host.answers.emplace_back(HttpResponse{.status = status, .body = std::string(body)});
     }
+    void play_match() {
+        application.managed().manage(
+            std::make_shared<lcu::ClientLink>(context, std::make_unique<test::ScriptedHttp>()));
+        match_store::store_canonical_match("riot:p-1", 7001, "sgp-detail", test::client_match(7001)).value();
+        match_store::store_canonical_timeline("riot:p-1", 7001, "sgp", test::client_timeline(30)).value();
+        bridge::set_gameflow_session(state, parsed(R"({"gameData": {"gameId": 7001, "queue": {"id": 420}}})"));
+        bridge::set_gameflow_phase(state, "EndOfGame", "http");
+    }
+    // What he hears of an English review that comes when the program speaks this language.
+    Json spoken_in(std::string_view locale) {
+        play_match();
+        coach::PostgameVoice voice(context, [](std::string_view, std::int64_t) { return true; });
+        application.managed().lend(voice);
+        test::ScriptedHttp http;
+        backend::Service writer(http, settings);
+        Reviews written(context, writer);
+        ReviewCard card(context, writer, written);
+        const std::string request = fmt::format("POST {}/api/review/analyze", writer.first_address());
+        http.hold(request);
+        card.follow(GamePhase::end_of_game, true, false);
+        EXPECT_TRUE(http.wait_for(request));
+        settings.commit_setting_value("clientLocale", locale).value();
+        http.answer(request, parsed(R"({"locale": "en-US", "data": {"debrief": {"headline": "Ward."}}})"));
+        EXPECT_TRUE(test::eventually([&] { return card.is_ready(GamePhase::end_of_game); }));
+        tasks.stop_all();
+        return voice.postgame_voice_snapshot()["text"];
+    }
     static Json stored(std::string_view tier, std::string_view method) {
         const auto review = match_store::read_review_cache("riot:p-1", 7001, tier, method, "en-US").value();
         return review ? *review : Json();
@@ -142,7 +171,7 @@ TEST_F(ReviewsTest, GetAReviewFromADifficultHost) {
 TEST_F(ReviewsTest, AreOnlyWhatCanBeRead) {
     constexpr std::tuple<const char*, int, const char*, const char*> cases[] = {
         {"debrief", 200, "{}", "POSTGAME_REVIEW_LOCALE_MISMATCH"},
-        {"debrief", 200, R"({"locale": "en-US", "data": {"debrief": {}}})", "POSTGAME_REVIEW_EMPTY"},
+        {"debrief", 200, R"({"locale": "en-US", "data": {"debrief": {}}})", "POSTGAME_DEBRIEF_CONTENT_MISSING"},
         {"basic", 200, R"({"locale": "en-US", "success": true})", "POSTGAME_REVIEW_EMPTY"},
         {"debrief", 200, R"({"data": {"debrief": {"headline": "好"}}})", "POSTGAME_REVIEW_LOCALE_MISMATCH"},
         {"debrief", 401, R"({"detail": {"code": "NO", "message": "Who?"}})", "NO"},
@@ -173,9 +202,7 @@ TEST_F(ReviewsTest, AreAskedForOnceWhereThereAreNone) {
 }
 
 TEST_F(ReviewsTest, ComeToTheCardWhenItIsTheirTurn) {
-    application.managed().manage(std::make_shared<lcu::ClientLink>(context, std::make_unique<test::ScriptedHttp>()));
-    match_store::store_canonical_match("riot:p-1", 7001, "sgp-detail", test::client_match(7001)).value();
-    match_store::store_canonical_timeline("riot:p-1", 7001, "sgp", test::client_timeline(30)).value();
+    play_match();
     answer(503, R"({"error_code": "POSTGAME_DRAINING", "retry_after_seconds": 30})");
     answer(503, R"({"error_code": "POSTGAME_DRAINING", "retry_after_seconds": 30})");
     answer(200, R"({"locale": "en-US", "data": {"debrief": {"headline": "Ward."}}})");
@@ -223,6 +250,9 @@ TEST_F(ReviewsTest, WaitForThePlayerWhoseMatchHasJustEnded) {
     EXPECT_TRUE(card.is_active("riot:p-1", 7001)) << "the client says who plays a moment after the match";
     tasks.stop_all();
 }
+
+TEST_F(ReviewsTest, AreSpoken) { EXPECT_EQ(spoken_in("en-US"), "Ward."); }
+TEST_F(ReviewsTest, AreNotSpokenInALanguageThatThePlayerHasLeft) { EXPECT_EQ(spoken_in("zh-CN"), Json()); }
 
 TEST_F(ReviewsTest, BelongToWhoAskedForThem) {
     host.before_answer = [this] { connect("p-2"); };

@@ -188,20 +188,21 @@ void ReviewCard::publish(const Run& run, Json record) {
             log::warn(target, "postgame popup: cache write failed",
                       {{"game_id", run.game_id}, {"err", written.error().text()}});
     }
-    send(record);
+    const Json shown = send(record);
     if (auto* voice = context_.application.managed().find<coach::PostgameVoice>())
-        voice->announce_postgame_voice(run.account, record);
+        voice->announce_postgame_voice(run.account, shown);
 }
 
-void ReviewCard::send(const Json& record) {
+Json ReviewCard::send(const Json& record) {
     const std::string account = review_account(context_);
-    if (!is_of(record, account)) return;
+    if (!is_of(record, account)) return {};
     const std::string_view locale = settings::client_locale_from_settings(context_.settings);
     const std::int64_t game_id = game_of(record);
     Json shown = settings::requested_locale_matches(record, locale) ? record : other_language_record(game_id, locale);
     shown.set("match", record["match"]);
     shown.set("smoothModeUsed", settings::smooth_mode_recorded_for_match(context_.settings, account, game_id));
-    bridge::emit_to_all(context_.application, "postgame-popup-data", std::move(shown));
+    bridge::emit_to_all(context_.application, "postgame-popup-data", shown);
+    return shown;
 }
 
 bool ReviewCard::is_ready(GamePhase phase) const {

@@ -287,11 +287,14 @@ private:
     }
 
     Json empty_review(const Json& answer) const {
+        const bool is_debrief = kind_.tier == "debrief";
         const Json& code = review_error_code(answer);
         Json result = Json::object({
             {"success", false},
-            {"error", review_error_message(answer, native_text(locale_, "review.empty"))},
-            {"error_code", code.is_text() ? code : Json("POSTGAME_REVIEW_EMPTY")},
+            {"error", review_error_message(answer, is_debrief ? "Postgame response did not contain a debrief body"
+                                                              : native_text(locale_, "review.empty"))},
+            {"error_code",
+             code.is_text() ? code : Json(is_debrief ? "POSTGAME_DEBRIEF_CONTENT_MISSING" : "POSTGAME_REVIEW_EMPTY")},
         });
         add_retry(result, answer);
         return result;
