@@ -46,9 +46,8 @@ TEST_F(SmallService, IsAskedOnceInAMatchForWhatItDoesNotHave) {
     EXPECT_EQ(program.evaluate("overlay-main", "document.body.innerText.includes('online service')"), Json(false))
         << "the settings of those panels say it, not the game";
 
-    const Json review = program.invoke("main", "postgame_get_cached_review",
-                                       Json::object({{"payload", Json::object({{"gameId", 7001}})}}));
-    EXPECT_EQ(review["offered"], false) << "nobody is offered what would only be refused: " << review.to_text();
+    EXPECT_EQ(program.invoke("main", "reviews_offered")["offered"], false)
+        << "nobody is offered what would only be refused";
 
     std::map<std::string, int> asked;
     for (const ServerRequest& request : backend.seen()) ++asked[request.method + " " + std::string(request.path())];

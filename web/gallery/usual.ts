@@ -10,6 +10,7 @@ export const usual: Answers = {
     auth_read_session: { user: "Lindenwald" },
     auth_read_remembered_login: null,
     rooms_offered: { offered: true },
+    reviews_offered: { offered: true },
     runtime_list_lcu_clients: { clients: [] },
     coach_voice_control: ({ payload }: { payload: { op: string } }) =>
         payload.op === "voice_profile" ? { voiceId: "viviro", revision: 0 } : payload.op === "reminder_moments" ? null : [],

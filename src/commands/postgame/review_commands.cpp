@@ -65,13 +65,13 @@ Json for_current_player(const bridge::ServiceContext& context, std::int64_t game
 
 // As far as is known. A service that writes no reviews says so to a mere look at their place; any other answer means
 // nothing.
-bool has_reviewer(const CommandCall& call, bool is_asked) {
+bool has_reviewer(const CommandCall& call) {
     namespace endpoint = backend::endpoint;
     auto* service = call.application.managed().find<backend::Service>();
     if (!service) return true;
-    if (is_asked && !service->lacks(endpoint::review))
-        static_cast<void>(
-            service->ask(call.scope, {.endpoint = endpoint::review_offer, .limit = 2s, .token = backend::Token::none}));
+    if (!service->lacks(endpoint::review))
+        static_cast<void>(service->ask_once(
+            call.scope, {.endpoint = endpoint::review_offer, .limit = 2s, .token = backend::Token::none}));
     return !service->lacks(endpoint::review) && !service->lacks(endpoint::review_offer);
 }
 
@@ -87,11 +87,11 @@ Json upload_payload(const bridge::ServiceContext& context, UploadMemory& uploads
 void add_review_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
     registry.add("postgame_get_payload_by_game_id",
                  [context](CommandCall& call) { return load_postgame_payload(context, call.scope, call["payload"]); });
-    registry.add("postgame_get_cached_review", [](CommandCall& call) -> Result<Json> {
-        Json answer = TRY(call.application.managed().get<Reviews>().cache().find(call["payload"]));
-        // A review that is there can be read without waiting for anybody.
-        answer.set("offered", has_reviewer(call, std::as_const(answer)["data"].is_null()));
-        return answer;
+    registry.add("postgame_get_cached_review", [](CommandCall& call) {
+        return call.application.managed().get<Reviews>().cache().find(call["payload"]);
+    });
+    registry.add("reviews_offered", [](CommandCall& call) -> Result<Json> {
+        return Json::object({{"success", true}, {"offered", has_reviewer(call)}});
     });
     registry.add("postgame_analyze", [](CommandCall& call) {
         return call.application.managed().get<Reviews>().ask(call.scope, {.request = call.take("payload")});

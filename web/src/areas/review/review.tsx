@@ -10,7 +10,7 @@ import { useMatchTitle } from "../matches/match_title";
 import { tellReviewRead } from "../telemetry/sent_matches";
 import { bothInLane, championOf, codeOf, deathsOf, type Facts, goldOf, hasLanes, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
 import { comparison, valueText } from "./performance";
-import { requestReview, storedReview, tellUnread, type Tier, useRequest } from "./reviews";
+import { requestReview, reviewsOffered, storedReview, tellUnread, type Tier, useRequest } from "./reviews";
 import "./review.css";
 import { ShareCard } from "./share_card";
 import { RatedTasks, Taught } from "./taught_sections";
@@ -44,6 +44,7 @@ const Text = ({ review }: { review: unknown }) => {
 const Review = ({ id }: { id: string }) => {
     const t = useTexts(texts);
     const { value: stored, failure, again } = useSource(storedReview(id));
+    const { value: isOffered } = useSource(reviewsOffered);
     const request = useRequest(id);
     useLayoutEffect(() => {
         if (failure) tellUnread(failure);
@@ -52,14 +53,14 @@ const Review = ({ id }: { id: string }) => {
     const best = stored.data;
     const make = (tier: Tier) => void requestReview(id, tier);
     const isWriting = request && !request.failure;
-    if (stored.offered === false && !isWriting) return best ? <Text review={best.data} /> : <p class="soft">{t.noService}</p>;
+    if (isOffered === false && !isWriting) return best ? <Text review={best.data} /> : <p class="soft">{t.noService}</p>;
     return (
         <>
             {best ? <Text review={best.data} /> : !isWriting && !request?.failure && <p class="soft">{t.none}</p>}
             {stored.waitsForRoom && <p role="status">{t.waitsForRoom}</p>}
             {isWriting && <p role="status">{request.tier === "deep" ? t.writingDeep : t.writing}</p>}
             {request?.failure && <Failed failure={request.failure} again={() => make(request.tier)} errors={t.errors} />}
-            {!isWriting && !request?.failure && (
+            {isOffered && !isWriting && !request?.failure && (
                 <div class="review-buttons">
                     {!best && (
                         <Button main do={() => make("basic")}>

@@ -1,6 +1,6 @@
 import { call, Failure } from "../../shared/call";
 import { tellSupport } from "../../shared/reports";
-import { sources } from "../../shared/source";
+import { source, sources } from "../../shared/source";
 import { codeOf, type Facts } from "./facts";
 import { jobs } from "./jobs";
 
@@ -8,8 +8,6 @@ export type Tier = "basic" | "deep";
 
 interface Cached {
     cached: boolean;
-    /** False once the service has said that it writes none. */
-    offered?: boolean;
     data: { tier: string; cachedAt: number; data: unknown } | null;
     /** The disk is full: it is stored as soon as there is room. */
     waitsForRoom?: boolean;
@@ -23,6 +21,9 @@ export const storedReview = sources<string, Cached>((id) => ({
     every: 5000,
     running: ({ waitsForRoom }) => waitsForRoom === true,
 }));
+
+/** Whether the service writes any. Finding out may take it a moment, for which no stored review waits. */
+export const reviewsOffered = source({ ask: async () => (await call<{ offered: boolean }>("reviews_offered")).offered });
 
 interface Request {
     tier: Tier;
@@ -81,6 +82,6 @@ export const requestReview = async (id: string, tier: Tier) => {
         const failure = new Failure(codeOf(answer, code), answer);
         tellFailure(tier, step, begun, failure);
         tell(id, { tier, failure });
-        void storedReview(id).again(); // the service may just have said that it writes none
+        void reviewsOffered.again(); // the service may just have said that it writes none
     }
 };

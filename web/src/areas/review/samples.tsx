@@ -171,7 +171,7 @@ export default {
     "without a timeline": {
         address: "/matches/1/review",
         answers: answers({
-            postgame_get_cached_review: { ...none, offered: false }, postgame_get_performance_inputs: null,
+            postgame_get_cached_review: none, reviews_offered: { offered: false }, postgame_get_performance_inputs: null,
             postgame_get_payload_by_game_id: {
                 ...alone, minimapEvents: undefined,
                 payload: {
@@ -186,7 +186,7 @@ export default {
     },
     "being reviewed": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, postgame_analyze: never }), after: press },
     "without a service": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, postgame_analyze: noService }), after: press },
-    "where nobody reviews": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: { ...none, offered: false } }) },
+    "where nobody reviews": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, reviews_offered: { offered: false } }) },
     "match not known": {
         address: "/matches/1/review",
         answers: answers({ postgame_get_payload_by_game_id: { success: false, error: "match detail source unavailable", error_code: "MATCH_DETAIL_UNAVAILABLE" } }),
