@@ -23,14 +23,15 @@ struct DraftAdvice : testing::Test {
         profile.store_settings(parsed(R"({"authSession": {"token": "t"}, "clientLocale": "en-US"})"));
     }
 
-    void begin_draft() {
+    void begin_draft(int queue = 420, int picked_by_mid = 103) {
         program.emplace(profile, display, StartedProgram::Options{.environment = {{"TARNIVEL_PERF_SAFE_MODE", "0"}}});
         program->wait_for("main_ready");
         listener.emplace();
         client.update(lcu::resource::champ_select_session,
-                      parsed(R"({"gameId": 7001, "queueId": 420, "localPlayerCellId": 0, "theirTeam": [], "actions": [],
-                                 "myTeam": [{"cellId": 0, "championId": 0, "assignedPosition": "top"},
-                                            {"cellId": 1, "championId": 103, "assignedPosition": "middle"}]})"));
+                      parsed(fmt::format(R"({{"gameId": 7001, "queueId": {}, "localPlayerCellId": 0, "theirTeam": [],
+                          "actions": [], "myTeam": [{{"cellId": 0, "championId": 0, "assignedPosition": "top"}},
+                          {{"cellId": 1, "championId": {}, "assignedPosition": "middle"}}]}})",
+                                         queue, picked_by_mid)));
         client.update(lcu::resource::gameflow_phase, "ChampSelect");
     }
     void wait_for_words(std::string_view words) {
@@ -130,6 +131,19 @@ TEST_F(DraftAdvice, StandsInWindowsOfItsOwn) {
 
     program->wait_until("overlay-draft-summary", "document.querySelectorAll('header button')[1].click(), true");
     program->wait_until("overlay-main", "document.querySelector('.meetings')?.innerText.includes('48%')");
+}
+
+TEST_F(DraftAdvice, HasItsWindowsInAClashBeforeAnybodyHasPicked) {
+    Json settings = read_json(profile.data_folder() / "settings.json").value();
+    settings.set("overlayToggles", parsed(R"({"draftTeamStandalone": true})"));
+    profile.store_settings(settings);
+    client.update(lcu::resource::gameflow_session,
+                  parsed(R"({"phase": "ChampSelect", "map": {"id": 11}, "gameData": {"queue": {"id": 700}}})"));
+    begin_draft(700, 0);
+    show_client({320, 180, 1280, 720});
+    wait_for_windows({"overlay-lane", "overlay-draft-team"});
+    program->wait_until("overlay-lane", "document.querySelector('.lanes li')?.innerText.includes('You')");
+    program->wait_until("overlay-draft-team", "document.body.innerText.includes('stays hidden until the match')");
 }
 
 TEST_F(DraftAdvice, HidesNothingOfTheClient) {

@@ -1,8 +1,8 @@
 #include "commands/matches/player_inspector.hpp"
 #include "services/bridge/bridge.hpp"
-#include "services/bridge/champ_select.hpp"
 #include "services/lcu/inspector.hpp"
 #include "services/lcu/inspector/page_requests.hpp"
+#include "services/overlays/content/desired_overlays.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/settings/overlay_toggles.hpp"
 
@@ -17,7 +17,7 @@ lcu::ClientLink& link_of(const CommandCall& call) { return call.application.mana
 // The team panel may ask only while it is meant to be seen.
 bool draft_team_overlay_wanted(const lcu::ClientLink& link) {
     return settings::read_overlay_toggles(link.settings)["draftTeamStandalone"].as_bool() == true &&
-           bridge::supported_draft_queue(link.bridge).supported && !bridge::is_current_session_mayhem(link.bridge) &&
+           overlays::draft_overlays_eligible(link.settings, link.bridge) &&
            !link.bridge.area<overlays::OverlayState>().lock()->manually_hidden_overlays.contains(draft_team_window);
 }
 

@@ -27,20 +27,10 @@ bool developer_switch(const char* name, const char* earlier_name) {
     return env(name).value_or(env_or(earlier_name, "")) == "1";
 }
 
-bool somebody_has_picked(const bridge::BridgeState& bridge) {
-    const Json session = bridge::current_champ_select_session(bridge);
-    return std::ranges::any_of(std::array{"myTeam", "theirTeam"}, [&](const char* team) {
-        return std::ranges::any_of(std::as_const(session)[team].items(),
-                                   [](const Json& member) { return member["championId"].as_i64().value_or(0) > 0; });
-    });
-}
-
 }
 
 std::optional<LogicalRect> OverlayReveal::place_of(std::string_view label, GamePhase phase) {
-    if (!overlay_has_content(label, phase)) return {};
-    if (label == "overlay-lane" && !somebody_has_picked(bridge_)) return {};
-    return desktop_.initial_overlay_rect(label, phase);
+    return overlay_has_content(label, phase) ? desktop_.initial_overlay_rect(label, phase) : std::nullopt;
 }
 
 RevealOutcome OverlayReveal::reveal_overlay_window(std::string_view label, GamePhase phase, Appearance appearance) {
