@@ -28,7 +28,7 @@ struct RoomForLines : SignedInPlayer {
 
     const test::Variable data{"APPDATA", folder.path()};
     const std::string rooms = service.first_address() + "/api/voice-rooms";
-    voice::VoiceInput voice{context, voice::VoicePorts()};
+    voice::VoiceInput voice{context, {.companion = [] { return voice::CompanionListening{.is_listening = true}; }}};
     VoiceRoom room{context, service, voice};
 };
 
@@ -70,6 +70,14 @@ TEST_F(RoomForLines, KnowsItsWordsUntilAnotherPlayerComes) {
     EXPECT_TRUE(knows("2"));
     room.leave("another-token");
     EXPECT_TRUE(knows(""));
+}
+
+TEST_F(RoomForLines, SaysOnlyForAMomentWhatBecameOfALine) {
+    ASSERT_TRUE(room.start(scope, "Friends").has_value());
+    room.hold(parsed(R"({"down": true})"));
+    const auto has_error = [&] { return room.state()["lastError"] != Json(""); };
+    ASSERT_TRUE(test::eventually(has_error)) << "the companion has the microphone";
+    EXPECT_TRUE(wait_until([&] { return !has_error(); })) << "the room is reached as before";
 }
 
 TEST_F(RoomForLines, SaysWhyThereIsNone) {

@@ -221,7 +221,7 @@ void VoiceRoom::run(const Scope& scope, std::uint64_t generation) {
                 room.last_error = text("voice.reconnecting");
                 return;
             }
-            if (before.status == "reconnecting") room.last_error.clear();
+            room.last_error.clear();
             room.expires_at = (*told)["expires_at"];
             room.viewer_count = (*told)["viewer_count"].as_u64().value_or(room.viewer_count);
         });
@@ -264,10 +264,10 @@ void VoiceRoom::speak(const Scope& scope, Line& line) {
     if (scope.stopping()) return;
     if (!speech) return report(line.generation, speech.error().text());
     const RoomKey room = state_.lock()->key;
-    const std::string said = understand(scope, room, *speech);
+    const auto said = understand(scope, room, *speech);
     if (scope.stopping()) return;
-    if (said.empty()) return report(line.generation, text("voice.not_heard"));
-    send(scope, line, said);
+    if (!said) return report(line.generation, text("voice.not_heard"));
+    if (!said->empty()) send(scope, line, *said);
 }
 
 // While the overlay or the companion listens, the microphone isn't free.
@@ -297,17 +297,17 @@ Result<voice::CapturedSpeech> VoiceRoom::record(const Scope& scope, Line& line) 
     return std::move(recorded->speech);
 }
 
-// On this machine, or else by the service; empty when neither has understood it.
-std::string VoiceRoom::understand(const Scope& scope, const RoomKey& room, const voice::CapturedSpeech& speech) {
+// On this machine, or else by the service; empty when that has heard nobody speak.
+Result<std::string> VoiceRoom::understand(const Scope& scope, const RoomKey& room,
+                                          const voice::CapturedSpeech& speech) {
     const bool speaks_english = settings::client_locale_from_settings(context_.settings) == "en-US";
     const auto heard = voice_.speech.transcribe_local_speech(scope, {.speech = speech,
                                                                      .words_to_expect = voice_.ports.words_to_expect(),
                                                                      .language = speaks_english ? "en" : "zh"});
     if (heard)
         if (const std::string_view said = trim(text_of((*heard)["text"])); !said.empty()) return std::string(said);
-    const auto wav = from_base64(speech.audio_base64);
-    if (scope.stopping() || !wav) return {};
-    return requests_.transcribe(scope, room, *wav).value_or("");
+    TRY(scope.check());
+    return requests_.transcribe(scope, room, TRY(from_base64(speech.audio_base64)));
 }
 
 void VoiceRoom::send(const Scope& scope, const Line& line, const std::string& said) {

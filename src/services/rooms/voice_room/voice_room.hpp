@@ -65,7 +65,7 @@ private:
     Result<voice::CapturedSpeech> record(const Scope& scope, Line& line);
     Result<> take_microphone(const Line& line);
     void release_microphone(const Line& line);
-    std::string understand(const Scope& scope, const RoomKey& room, const voice::CapturedSpeech& speech);
+    Result<std::string> understand(const Scope& scope, const RoomKey& room, const voice::CapturedSpeech& speech);
     void send(const Scope& scope, const Line& line, const std::string& text);
 
     void report(std::uint64_t generation, std::string text);  // empty: there is nothing to report any more
