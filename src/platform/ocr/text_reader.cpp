@@ -11,10 +11,7 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::mayhem_ocr"};
 
 // Where the build puts them (cmake/text_models.cmake)
-fs::path shipped_folder() {
-    const auto program = executable_path();
-    return (program ? program->parent_path() : fs::path()) / "resources" / "vendor" / "mayhem-ocr" / "models";
-}
+fs::path shipped_models() { return shipped_reading_folder() / "models"; }
 
 bool has_models(const fs::path& folder) {
     const TextModels models = text_models_in(folder);
@@ -24,8 +21,13 @@ bool has_models(const fs::path& folder) {
 
 }
 
+fs::path shipped_reading_folder() {
+    const auto program = executable_path();
+    return (program ? program->parent_path() : fs::path()) / "resources" / "vendor" / "mayhem-ocr";
+}
+
 fs::path locate_ocr_models_dir() {
-    const fs::path shipped = shipped_folder(), own = local_folder() / "dovrane-client" / "mayhem-ocr" / "models";
+    const fs::path shipped = shipped_models(), own = local_folder() / "dovrane-client" / "mayhem-ocr" / "models";
     if (has_models(shipped)) return shipped;
     if (has_models(own)) return own;
     log::warn(target, "mayhem-ocr: could not locate models directory");
@@ -38,7 +40,7 @@ TextModels text_models_in(const fs::path& folder) {
             .characters = folder / "ppocr_keys_v1.txt"};
 }
 
-fs::path inference_engine_path() { return shipped_folder() / "libonnxruntime.so"; }
+fs::path inference_engine_path() { return shipped_models() / "libonnxruntime.so"; }
 
 Result<std::unique_ptr<TextDetector>> open_text_detector() {
     return create_text_detector(text_models_in(locate_ocr_models_dir()).detector);

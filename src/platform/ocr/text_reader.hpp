@@ -8,6 +8,9 @@ namespace tarnivel {
 Result<std::unique_ptr<TextDetector>> open_text_detector();
 Result<std::unique_ptr<TextRecognizer>> open_text_recognizer();
 
+// What is shipped beside the program for that: the models, and perhaps names that the game shows.
+std::filesystem::path shipped_reading_folder();
+
 // The folder that has the models: beside the program, else where the user's own data lie. Where there is none, opening
 // them fails.
 std::filesystem::path locate_ocr_models_dir();
