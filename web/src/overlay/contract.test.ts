@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { type Guidance, type StatusLight, lineOf, statusAfter, textOf } from "./contract";
+import { answerRank, lessonRank, noticeRank } from "./turns";
 
 vi.hoisted(() => vi.useFakeTimers()); // both clocks stand still
 
@@ -21,11 +22,11 @@ test("most cards say nothing", () => {
 test("what is read has its place in the order, and an end", () => {
     const notice = (ruleId: string) => ({ primaryTip: "Ward.", coachNoticeDecision: { ruleId, expiresAtMs: 5000 } });
     const cards: [Guidance, rank?: number, holdsUntil?: number][] = [
-        [{ ...notice(""), liveQuestionDecision: {} }, 0, 5000],
+        [{ ...notice(""), liveQuestionDecision: {} }, answerRank, 5000],
         [notice("mine"), 1, 5000],
         [{ ...notice("mine"), speech: card.speech }, 1, 9000],
-        [notice("mid-teach-3"), 2, 5000],
-        [{ primaryTip: "Sword.", displayMode: "equipment_notice" }, 3, 8100],
+        [notice("mid-teach-3"), lessonRank, 5000],
+        [{ primaryTip: "Sword.", displayMode: "equipment_notice" }, noticeRank, 8100],
         [{ primaryTip: "Ward.", displayMode: "voice_only" }],
         [{ primaryTip: "Ward.", show: false }],
     ];

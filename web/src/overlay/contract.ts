@@ -1,7 +1,7 @@
 // What the program and the main overlay's page say to each other during a match.
 import { steadyTime } from "../shared/clock";
 import type { Line } from "../shared/voice";
-import type { Text } from "./turns";
+import { answerRank, lessonRank, noticeRank, type Text } from "./turns";
 import type { Decision } from "./viewed";
 
 /** What is to be spoken of a card; the program has decided everything but how it sounds. */
@@ -99,12 +99,10 @@ export interface Reminder {
 const usualDurationMs = 8000;
 const lesson = /^(opening-book|mid-teach|jungle-teach)-/;
 const notices = ["equipment_notice", "ward_notice"];
-export const lessonRank = 2;
-const noticeRank = 3;
 
 /** An answer goes before a reminder, then come lessons, then what has merely been noticed. */
 const rankOf = ({ displayMode = "", coachNoticeDecision, liveQuestionDecision }: Guidance) => {
-    if (liveQuestionDecision) return 0;
+    if (liveQuestionDecision) return answerRank;
     if (notices.includes(displayMode)) return noticeRank;
     return lesson.test(coachNoticeDecision?.ruleId ?? "") ? lessonRank : 1;
 };

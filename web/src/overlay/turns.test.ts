@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { type Text, Turns } from "./turns";
+import { answerRank, noticeRank, type Text, Turns } from "./turns";
 
 let turns: Turns;
 beforeEach(() => void (turns = new Turns()));
@@ -13,12 +13,21 @@ test("two texts that come at once are both read", () => {
     expect(readAt(0, 1999, 2000, 9999, 10_000)).toEqual(["ward", "ward", "drake", "drake", null]);
 });
 
-test("an answer goes first, a notice only when there is nothing better, and nothing appears too late", () => {
-    turns.add(reminder("notice", { rank: 3 }), 0);
-    turns.add(reminder("late", { rank: 3, holdsUntil: 9000 }), 0);
+test("a notice comes only when there is nothing better, and nothing appears too late", () => {
+    turns.add(reminder("notice", { rank: noticeRank }), 0);
+    turns.add(reminder("late", { rank: noticeRank, holdsUntil: 9000 }), 0);
     turns.add(reminder("ward"), 0);
-    turns.add(reminder("answer", { rank: 0 }), 0);
-    expect(readAt(0, 7999, 8000, 16_000, 24_000)).toEqual(["answer", "answer", "ward", "notice", null]);
+    expect(readAt(0, 7999, 8000, 16_000)).toEqual(["ward", "ward", "notice", null]);
+});
+
+test("an answer comes at once, makes room for what falls due meanwhile, and has its rest afterwards", () => {
+    turns.add(reminder("notice", { rank: noticeRank }), 0);
+    turns.replace(reminder("answer", { rank: answerRank, panel: "voice-caption", showMs: 38_000 }));
+    expect(readAt(0, 9999)).toEqual(["answer", "answer"]);
+    turns.add(reminder("ward", { showMs: 10_000 }), 10_000);
+    expect(readAt(10_000, 19_999, 20_000)).toEqual(["ward", "ward", "answer"]);
+    turns.add(reminder("drake", { showMs: 10_000 }), 25_000);
+    expect(readAt(25_000, 34_999, 35_000, 57_999, 58_000)).toEqual(["drake", "drake", "answer", "answer", "notice"]);
 });
 
 test("the text that is spoken is the one that is shown, for as long as that takes", () => {

@@ -25,9 +25,13 @@ export interface Text {
 }
 
 export const answerRank = 0;
+export const lessonRank = 2;
+const restRank = 3;
+export const noticeRank = 4;
 const leastMs = 2000;
 
-/** Lets texts take turns. The one that is being spoken goes before those that are only read. */
+/** Lets texts take turns. The one that is being spoken goes before those that are only read. An answer that stands there
+ * when a reminder falls due makes room for it, and its rest follows. */
 export class Turns {
     private waiting: Text[] = [];
     private spoken: Text | null = null;
@@ -95,11 +99,16 @@ export class Turns {
         const [first] = this.waiting.filter(({ voiced }) => !voiced).sort((a, b) => a.rank - b.rank);
         if (first?.rank === answerRank) return first; // he has asked for it
         if (this.spoken) return this.spoken === now ? null : this.spoken;
-        return first && (!now || first.rank <= now.rank) ? first : null;
+        const lastRank = now?.rank === answerRank ? lessonRank : (now?.rank ?? Infinity);
+        return first && first.rank <= lastRank ? first : null;
     }
 
     private show(text: Text, now: number) {
         this.waiting = this.waiting.filter((other) => other !== text);
+        if (this.shown && [answerRank, restRank].includes(this.shown.text.rank)) {
+            const { text: answer, until } = this.shown;
+            this.waiting.push({ ...answer, rank: restRank, showMs: until - now, holdsUntil: until + text.showMs });
+        }
         this.shown = { text, since: now, until: now + text.showMs };
     }
 

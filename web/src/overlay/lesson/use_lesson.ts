@@ -3,7 +3,7 @@ import { steadyTime } from "../../shared/clock";
 import { useEvent } from "../../shared/hooks";
 import { voice, voiceControl } from "../../shared/speaker";
 import type { Line, Phase } from "../../shared/voice";
-import { lessonRank } from "../contract";
+import { lessonRank } from "../turns";
 import type { Reader } from "../guidance";
 import { recordHearing } from "../heard";
 import { type Action, type Asked, Lesson, type Narration, type Outcome, type TeachingQueue } from "./lesson";

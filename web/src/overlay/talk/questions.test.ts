@@ -128,6 +128,10 @@ test("an answer is shown in parts", () => {
     expect(worded("Even.", "Even. Both are level 9.")).toEqual(["Even", "Both are level 9."]);
     expect(worded("五五开。", "你们都是9级。")).toEqual(["五五开", "你们都是9级。"]);
     expect(worded("Even.", "Even.")).toEqual(["Even", ""]);
+    expect(worded("推中路线。", "推中路线。局面：兵线在中间 / 选项: 1. 推中路线（附近没人）；2. 回城（钱够了）")).toEqual([
+        "推中路线",
+        "局面：兵线在中间 / 选项: 1. 推中路线（附近没人）；2. 回城（钱够了）",
+    ]);
     expect(worded("能压他。争取先到6级。", "能压他。装备领先800金。争取先到6级。")).toEqual(["能压他。争取先到6级。", "装备领先800金。"]);
 });
 

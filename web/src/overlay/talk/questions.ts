@@ -34,7 +34,8 @@ export interface QuestionPorts extends Pick<LinePorts, "control"> {
     machineTime: (at: number) => number;
 }
 
-const sentencesOf = (text: string) => text.match(/[^]+?(?:(?<!\bDr)[.!?](?=\s|$)|[。！？]|$)/g) ?? [text];
+/** Neither "Dr." nor the number of an option, "选项: 1. 推线；2. 回城", ends a sentence. */
+const sentencesOf = (text: string) => text.match(/[^]+?(?:(?<!\bDr|[:;；]\s*\d)[.!?](?=\s|$)|[。！？]|$)/g) ?? [text];
 
 /** As many whole sentences as the panel has room for, and the first in any case. A Chinese letter takes twice the room. */
 export const fitting = (text: string) => {
