@@ -3,6 +3,7 @@
 #include "commands/postgame/clips/scene_clips.hpp"
 #include "commands/postgame/payload/payload_request.hpp"
 #include "commands/postgame/popup/review_card.hpp"
+#include "commands/program/window.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
 #include "services/lcu/client_link.hpp"
@@ -15,7 +16,7 @@
 
 namespace tarnivel::app {
 
-void connect_reviews(const bridge::ServiceContext& context) {
+void connect_reviews(const bridge::ServiceContext& context, const commands::MainWindowControl& main_window) {
     auto& managed = context.application.managed();
     auto& service = managed.get<backend::Service>();
     managed.manage(std::make_shared<commands::Reviews>(context, service));
@@ -36,7 +37,8 @@ void connect_reviews(const bridge::ServiceContext& context) {
         }));
     match_store::clips_cleaned_up().add(commands::forget_cleaned_clips);
     overlays::set_postgame_popup({
-        .is_ready = [&card](GamePhase phase) { return card.is_ready(phase); },
+        // It lies on top of all windows, so it steps aside while the main one asks whether to quit.
+        .is_ready = [&card, &main_window](GamePhase phase) { return card.is_ready(phase) && !main_window.is_asking(); },
         .follow = [&card](GamePhase phase, bool is_allowed,
                           bool is_wanted) { card.follow(phase, is_allowed, is_wanted); },
     });

@@ -309,7 +309,7 @@ void Program::start_components() {
     managed.manage(std::make_shared<bridge::AllWindowEventTap>(bridge::AllWindowEventTap{
         [phone_room](std::string_view channel, const Json& value) { phone_room->forward_event(channel, value); }}));
 
-    connect_reviews(context_);
+    connect_reviews(context_, windows_);
 
     tasks_.start("match data hub", [this](Scope& scope) { start_match_data(scope); });
     lcu::refresh_sgp_config(context_);

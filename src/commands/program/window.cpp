@@ -90,6 +90,8 @@ void MainWindowControl::forget_close_prompt() {
     if (prompt->phase == Phase::requested || prompt->phase == Phase::acknowledged) prompt->phase = Phase::idle;
 }
 
+bool MainWindowControl::is_asking() const { return close_prompt_.lock()->phase != Phase::idle; }
+
 void MainWindowControl::open_native_close_prompt(std::string_view source, std::uint64_t request) {
     if (!move(request, Phase::requested, Phase::native_dialog)) return;
     log::info(target, "window: native close action fallback opened", {{"reason", source}, {"request_id", request}});

@@ -22,6 +22,7 @@ public:
     Result<Json> resolve_close_prompt(const WebWindow& caller, std::uint64_t request, std::string_view choice);
 
     void forget_close_prompt();  // the page that showed it is gone
+    bool is_asking() const;      // whether to minimise or to quit
 
     Result<> minimize_main_to_tray(std::string_view reason);
     Result<> restore_main_window_from_tray();

@@ -2,6 +2,7 @@
 #include <csignal>
 #include <cstdio>
 #include "base/core/atomic_file.hpp"
+#include "base/core/env_flags.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/monitors.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -44,6 +45,10 @@ Program tarnivel_in(const fs::path& home, const std::string& program, const Play
     Program tarnivel{.path = program, .environment = evening.environment()};
     tarnivel.environment.emplace_back("APPDATA", home / "roaming");
     tarnivel.environment.emplace_back("XDG_RUNTIME_DIR", home / "run");
+    // Most desktops' sound server is found by that folder alone.
+    if (const auto session = env("XDG_RUNTIME_DIR"); session && !env("PULSE_SERVER"))
+        if (const fs::path socket = fs::path(*session) / "pulse" / "native"; fs::exists(socket))
+            tarnivel.environment.emplace_back("PULSE_SERVER", "unix:" + socket.string());
     tarnivel.environment.emplace_back("TARN_API_BASE_URL", "");
     tarnivel.environment.emplace_back("TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", "1");
     return tarnivel;

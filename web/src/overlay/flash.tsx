@@ -40,7 +40,7 @@ export const Flashes = ({ locale }: { locale: string }) => {
                     >
                         ×
                     </button>
-                    <span>{t.flash(nameOf({ ...flash, show: "champion" }, locale))}</span> <b>~{timeLeft(flash, now)}</b>
+                    <span>{nameOf({ ...flash, show: "champion" }, locale)}</span> <span>{t.flash}</span> <b>~{timeLeft(flash, now)}</b>
                 </li>
             ))}
         </Panel>

@@ -26,9 +26,9 @@ const inMatch = { "tarn:overlay-runtime-snapshot": [{ presentation: "live_minima
 const timers = (count: number) =>
     ["Drake", "Baron", "Top", "Ward", "Recall"].slice(0, count).map((label, i) => ({ id: label, label, expiresAtMs: Date.now() + 60_000 * (i + 1) }));
 
-const flashes = ["Ahri", "MonkeyKing", "MissFortune"].map((champion, i) => ({
+const flashes = ["Ahri", "MonkeyKing", "Nunu"].map((champion, i) => ({
     id: champion, champion, role: "MID", label: "Enemy Mid", expiresAtMs: Date.now() + 90_000 * (i + 1),
-    championNames: { "zh-CN": ["阿狸", "猴子", "女枪"][i]!, "en-US": ["Ahri", "Wukong", "Miss Fortune"][i]! },
+    championNames: { "zh-CN": ["阿狸", "猴子", "努努"][i]!, "en-US": ["Ahri", "Wukong", "Nunu & Willump"][i]! },
 }));
 
 const spawning = ["elder", "baron"].map((objective, i) => ({ id: objective, objective, expiresAtMs: Date.now() + 25_000 * (i + 1) }));

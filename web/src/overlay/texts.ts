@@ -1,5 +1,5 @@
 const zh = {
-    flash: (champion: string) => `${champion} 闪现`,
+    flash: "闪现",
     forget: "去掉",
     objectives: { dragon: "小龙", elder: "远古巨龙", baron: "大龙", herald: "先锋", voidgrubs: "虚空巢虫" },
     grip: "按住这里拖动面板；按住鼠标中键再滚动滚轮可以调整大小",
@@ -9,7 +9,7 @@ const zh = {
 };
 
 const en: typeof zh = {
-    flash: (champion: string) => `${champion} Flash`,
+    flash: "Flash",
     forget: "Remove",
     objectives: { dragon: "Dragon", elder: "Elder Dragon", baron: "Baron", herald: "Herald", voidgrubs: "Voidgrubs" },
     grip: "Drag this to move the panel. To resize it, hold the middle button and turn the wheel.",
