@@ -9,6 +9,7 @@
 #include "base/game/match_fields.hpp"
 #include "base/game/match_impact/ranking.hpp"
 #include "base/game/match_impact/scores.hpp"
+#include "base/game/match_queues.hpp"
 
 namespace tarnivel {
 
@@ -40,9 +41,8 @@ std::int64_t match_impact_game_id(const Json& detail) {
 }
 
 bool is_eligible(const Json& detail) {
-    constexpr std::int64_t queues[] = {400, 420, 430, 440, 480, 490};
     constexpr double shortest_match = 300;  // seconds
-    return (std::ranges::count(queues, lenient_integer(match_field(detail, "queueId"))) ||
+    return (is_usual_queue(lenient_integer(match_field(detail, "queueId"))) ||
             ascii_equal(json_trimmed_string(match_field(detail, "gameMode")), "CLASSIC")) &&
            lenient_number(match_field(detail, "gameDuration")).value_or(0) >= shortest_match;
 }

@@ -8,7 +8,6 @@ namespace tarnivel {
 
 namespace {
 
-constexpr std::int64_t standard_queues[] = {400, 420, 430, 440, 480, 490};
 constexpr std::int64_t shortest_match = 300;  // seconds
 
 constexpr std::string_view excluded_words[] = {
@@ -34,7 +33,7 @@ std::string queue_words(const Json& record) {
 }
 
 bool is_standard_rift_game(const Json& record) {
-    if (const std::int64_t queue = queue_id(record); queue >= 1) return std::ranges::count(standard_queues, queue) > 0;
+    if (const std::int64_t queue = queue_id(record); queue >= 1) return is_usual_queue(queue);
     const std::string words = queue_words(record);
     const auto occurs = [&](std::string_view word) { return words.contains(word); };
     if (std::ranges::any_of(excluded_words, occurs)) return false;
@@ -45,11 +44,11 @@ bool is_standard_rift_game(const Json& record) {
 bool is_standard_or_listed_queue(const Json& record, std::span<const std::int64_t> more_queues) {
     if (is_standard_rift_game(record)) return true;
     const std::int64_t queue = queue_id(record);
-    return queue >= 1 && std::ranges::count(more_queues, queue) > 0;
+    return queue >= 1 && has_queue(more_queues, queue);
 }
 
 bool has_lanes(const Json& match) {
-    constexpr std::int64_t other_queues[] = {100, 450, 1700, 1710, mayhem_queue};
+    constexpr std::int64_t other_queues[] = {100, aram_queue, 1700, 1710, mayhem_queue};
     if (const auto map = positive(json_i64_rounded(match["mapId"]))) return map == summoners_rift;
     return !one_of(ascii_upper(text_of(match["gameMode"])), {"ARAM", "KIWI", "CHERRY", "NEXUSBLITZ", "STRAWBERRY"}) &&
            std::ranges::count(other_queues, queue_id(match)) == 0;

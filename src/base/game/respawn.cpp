@@ -3,13 +3,13 @@
 #include <array>
 #include <cmath>
 #include "base/game/game_patch.hpp"
+#include "base/game/match_queues.hpp"
 
 namespace tarnivel {
 
 namespace {
 
 constexpr GamePatch first_patch{14, 16}, last_patch{16, 21};
-constexpr std::array<std::uint64_t, 4> ordinary_queues{400, 420, 430, 440};
 
 constexpr std::array<double, 18> base_seconds{10,   10, 12,   12, 14,   16, 20,   25, 28,
                                               32.5, 35, 37.5, 40, 42.5, 45, 47.5, 50, 52.5};
@@ -35,7 +35,7 @@ double stretch_at(double game_time) {
 std::optional<double> respawn_formula_seconds(Death death, std::string_view client_version, std::uint64_t queue_id) {
     const auto patch = game_patch(client_version);
     if (!patch || *patch < first_patch || *patch > last_patch ||
-        std::ranges::find(ordinary_queues, queue_id) == ordinary_queues.end() || death.level < 1 ||
+        !has_queue(known_respawn_queues, static_cast<std::int64_t>(queue_id)) || death.level < 1 ||
         death.level > base_seconds.size() || !std::isfinite(death.game_time) || death.game_time < 0)
         return {};
     return base_seconds[death.level - 1] * (1 + stretch_at(death.game_time));

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "base/core/numbers.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/monster_kills.hpp"
 
 namespace tarnivel::coach {
 
@@ -14,18 +14,17 @@ struct DueMonster {
 };
 
 // The great monster whose pit this is, unless it won't come again
-std::optional<DueMonster> monster_near(MapPoint at, double game_time, const LiveRosterContext& kills) {
+std::optional<DueMonster> monster_near(MapPoint at, double game_time, const MonsterKills& kills) {
     constexpr MapPoint dragon_pit{9850, 4400}, baron_pit{5000, 10400};
-    constexpr double near = 2200, dragon_every = 300, baron_every = 360;
-    constexpr double herald_from = 810, baron_from = 1110;
-    constexpr std::uint64_t all_grubs = 3;
-    if (distance(at, dragon_pit) <= near) return DueMonster{"dragon", dragon_every + kills.dragons.last.value_or(0)};
+    using namespace great_monsters;
+    constexpr double near = 2200, early = 90;  // so long before it appears, the pit is the next monster's
+    if (distance(at, dragon_pit) <= near)
+        return DueMonster{"dragon", kills.dragon ? *kills.dragon + dragon.returns : dragon.appears};
     if (distance(at, baron_pit) > near) return {};
-    if (game_time >= baron_from)
-        return DueMonster{"baron", kills.barons.last ? *kills.barons.last + baron_every : 1200};
-    if (game_time >= herald_from)
-        return kills.heralds.count > 0 ? std::nullopt : std::optional(DueMonster{"herald", 900});
-    return kills.grubs.count >= all_grubs ? std::nullopt : std::optional(DueMonster{"voidgrubs", 480});
+    if (game_time >= baron.appears - early) return DueMonster{"baron", kills.next_baron()};
+    if (game_time >= herald.appears - early)
+        return kills.heralds > 0 ? std::nullopt : std::optional(DueMonster{"herald", herald.appears});
+    return kills.are_grubs_gone() ? std::nullopt : std::optional(DueMonster{"voidgrubs", grubs.appears});
 }
 
 std::size_t recent_kills_among(const std::set<std::size_t>& players, const LiveMatch& match) {
@@ -45,7 +44,7 @@ std::optional<TeamfightEpisode> detect_objective_fight_window(const LiveMatch& m
     constexpr double soon = 90;
     const auto game_time = match.game_time;
     if (!presence || !game_time || (match.me() && match.me()->dead == true)) return {};
-    const auto monster = monster_near(presence->at, *game_time, build_live_roster_context(match));
+    const auto monster = monster_near(presence->at, *game_time, monster_kills(match));
     if (!monster || monster->appears_at - *game_time > soon) return {};
     if (presence->near_allies.size() < enough_players || presence->near_enemies.size() < enough_players) return {};
 

@@ -10,7 +10,7 @@
 #include "coach/context/runtime_features.hpp"
 #include "coach/facts/companion_event.hpp"
 #include "coach/facts/domain_events.hpp"
-#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/monster_kills.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/guidance/lane_pressure.hpp"
 #include "coach/jungle/jungle_status.hpp"
@@ -128,11 +128,12 @@ private:
         const LivingPlayers living = count_living_players(tick_.match);
         const Json team = Json::object(
             {{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", rounded_i64(trigger_.power_lead)}});
-        const Json objectives = build_objective_evidence_snapshot({.kind = "objective",
-                                                                   .id = trigger_.key,
-                                                                   .objective_name = trigger_.objective,
-                                                                   .game_time = trigger_.game_time},
-                                                                  build_live_roster_context(tick_.match).counters());
+        const Json objectives =
+            build_objective_evidence_snapshot({.kind = "objective",
+                                               .id = trigger_.key,
+                                               .objective_name = trigger_.objective,
+                                               .game_time = trigger_.game_time},
+                                              monster_kills(tick_.match).counters(tick_.match.own_team));
         const Json status = shown_status(memory_.status);
         const Json live = bridge::fresh_runtime_evidence(services_.bridge);
         const Json jungler = build_enemy_jungler_hypothesis(live);

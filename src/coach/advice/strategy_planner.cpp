@@ -6,7 +6,7 @@
 #include "coach/advice/plan_deviation.hpp"
 #include "coach/advice/plan_knowledge.hpp"
 #include "coach/advice/role_policies.hpp"
-#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/monster_kills.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/notices/short_reminder.hpp"
 #include "coach/quests/bound_task_context.hpp"
@@ -45,7 +45,7 @@ public:
         if (tick_.role != MatchRole::support)
             if (auto trigger = level_six()) return trigger;
         if (level_ == 3 && is_lane_role(tick_.role)) return level_three();
-        const auto objective = next_objective_window(tick_.game_time, build_live_roster_context(tick_.match));
+        const auto objective = next_objective_window(tick_.game_time, monster_kills(tick_.match));
         if (objective && objective_trigger_relevant(tick_.role, *objective)) return before_objective(*objective);
         return plan_deviation();
     }

@@ -5,18 +5,10 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr int soul = 4;  // so many dragons of one team
+using namespace great_monsters;
 
-void add_dragon(MonsterKills& kills, const LiveEvent& event, const LivePlayer* killer) {
-    kills.dragon = event.time;
-    if (event.is_elder == true) {
-        kills.elder = true;
-        return;
-    }
-    const Team team = killer ? killer->team : Team::unknown;
-    ++(team == Team::order   ? kills.dragons_of_order
-       : team == Team::chaos ? kills.dragons_of_chaos
-                             : kills.dragons_of_nobody);
+double next_time(const Coming& monster, std::optional<double> killed) {
+    return killed ? *killed + monster.returns : monster.appears;
 }
 
 }
@@ -26,20 +18,39 @@ MonsterKills monster_kills(const LiveMatch& match) {
     MonsterKills kills;
     for (const LiveEvent& event : match.events) {
         if (event.kind == baron_killed) kills.baron = event.time;
-        if (event.kind == dragon_killed) add_dragon(kills, event, match.at(event.killer));
+        kills.barons += event.kind == baron_killed;
+        kills.heralds += event.kind == herald_killed;
         kills.grubs += event.kind == grub_killed;
-        kills.herald |= event.kind == herald_killed;
+        if (event.kind != dragon_killed) continue;
+        kills.dragon = event.time;
+        const LivePlayer* killer = match.at(event.killer);
+        const Team team = killer ? killer->team : Team::unknown;
+        MonsterKills::OfTeams& dragons = event.is_elder == true ? kills.elders : kills.dragons;
+        ++(team == Team::order ? dragons.order : team == Team::chaos ? dragons.chaos : dragons.nobody);
     }
     return kills;
 }
 
-bool MonsterKills::brings_elder() const { return elder || std::max(dragons_of_order, dragons_of_chaos) >= soul; }
+bool MonsterKills::brings_elder() const { return elders.all() > 0 || dragons.most() >= dragons_for_soul; }
 
 bool MonsterKills::may_bring_elder() const {
-    return !brings_elder() && dragons_of_nobody > 0 &&
-           std::max(dragons_of_order, dragons_of_chaos) + dragons_of_nobody >= soul;
+    return !brings_elder() && dragons.nobody > 0 && dragons.most() + dragons.nobody >= dragons_for_soul;
 }
 
-double MonsterKills::next_dragon() const { return dragon ? *dragon + (brings_elder() ? 360 : 300) : 300; }
+double MonsterKills::next_dragon() const {
+    return dragon && brings_elder() ? *dragon + elder.returns : next_time(great_monsters::dragon, dragon);
+}
+
+double MonsterKills::next_baron() const { return next_time(great_monsters::baron, baron); }
+
+ObjectiveCounters MonsterKills::counters(Team own) const {
+    const Team other = other_team(own);
+    return {.dragon_kills = dragons.all() + elders.all(),
+            .ally_dragon_kills = dragons.of(own) + elders.of(own),
+            .enemy_dragon_kills = dragons.of(other) + elders.of(other),
+            .baron_kills = barons,
+            .herald_kills = heralds,
+            .void_monster_kills = grubs};
+}
 
 }

@@ -1,5 +1,6 @@
 #include "coach/facts/objective_timers.hpp"
 #include <algorithm>
+#include "base/game/great_monsters.hpp"
 #include "coach/facts/monster_kills.hpp"
 
 namespace tarnivel::coach {
@@ -20,20 +21,19 @@ const ObjectiveTimer* ObjectiveTimerSet::find(std::string_view name, double game
 }
 
 ObjectiveTimerSet objective_timers(const LiveMatch& match, double game_time) {
-    constexpr double grubs_leave = 885, herald_leaves = 1185;
+    using great_monsters::grubs, great_monsters::herald;
     // Where the game leaves the map out, it is believed to be the usual one.
     if (match.map.value_or(GameMap::rift) != GameMap::rift) return {};
     const MonsterKills kills = monster_kills(match);
-    const int own = kills.dragons_of(match.own_team);
-    const int known = kills.dragons_of_order + kills.dragons_of_chaos;
+    const int own = kills.dragons.of(match.own_team);
     return {
         .timers = {{kills.brings_elder() ? "elder" : "dragon", kills.next_dragon()},
-                   {"grubs", 480, grubs_leave, kills.are_grubs_gone() || game_time >= grubs_leave},
-                   {"herald", 900, herald_leaves, kills.herald || game_time >= herald_leaves},
+                   {"grubs", grubs.appears, grubs.leaves, kills.are_grubs_gone() || game_time >= grubs.leaves},
+                   {"herald", herald.appears, herald.leaves, kills.heralds > 0 || game_time >= herald.leaves},
                    {"baron", kills.next_baron()}},
         .own_dragons = own,
-        .enemy_dragons = known - own,
-        .dragons = known + kills.dragons_of_nobody,
+        .enemy_dragons = kills.dragons.order + kills.dragons.chaos - own,
+        .dragons = kills.dragons.all(),
         .is_dragon_uncertain = kills.may_bring_elder(),
     };
 }

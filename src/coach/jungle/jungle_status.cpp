@@ -5,7 +5,7 @@
 #include "base/game/coach_payload.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/context/live_rune_context.hpp"
-#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/monster_kills.hpp"
 #include "coach/facts/power_windows.hpp"
 #include "coach/jungle/jungle_evidence.hpp"
 #include "coach/jungle/jungle_live_state.hpp"
@@ -52,13 +52,7 @@ const Json& usable_quest_plan(const Json& plan) {
 }
 
 Json objective_counts(const LiveMatch& match) {
-    const LiveRosterContext monsters = build_live_roster_context(match);
-    return Json::object({{"dragonKills", monsters.dragons.count},
-                         {"allyDragonKills", monsters.own_dragons},
-                         {"enemyDragonKills", monsters.other_dragons},
-                         {"baronKills", monsters.barons.count},
-                         {"heraldKills", monsters.heralds.count},
-                         {"voidMonsterKills", monsters.grubs.count}});
+    return build_objective_evidence_snapshot({}, monster_kills(match).counters(match.own_team));
 }
 
 class JungleTick {

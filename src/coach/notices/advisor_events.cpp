@@ -30,10 +30,10 @@ Json timer_entry(const AdvisorEventsState& state, const ObjectiveTimer& timer) {
 // The monsters that will still appear
 std::vector<ObjectiveTimer> timers_after(const MonsterKills& kills) {
     std::vector<ObjectiveTimer> timers{{"baron", kills.next_baron()}};
-    if (!kills.herald) timers.push_back({"herald", 900});
-    if (!kills.are_grubs_gone()) timers.push_back({"voidgrubs", 480});
+    if (kills.heralds == 0) timers.push_back({"herald", great_monsters::herald.appears});
+    if (!kills.are_grubs_gone()) timers.push_back({"voidgrubs", great_monsters::grubs.appears});
     // Whether the next one is an elder dragon depends on whose every dragon was.
-    if (kills.dragons_of_nobody > 0 && !kills.elder) return timers;
+    if (kills.dragons.nobody > 0 && kills.elders.all() == 0) return timers;
     timers.push_back({kills.brings_elder() ? "elder" : "dragon", kills.next_dragon()});
     return timers;
 }

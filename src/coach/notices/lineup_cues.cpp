@@ -4,6 +4,7 @@
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "base/game/condition_kinds.hpp"
+#include "base/game/great_monsters.hpp"
 #include "base/game/laning.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
@@ -21,12 +22,10 @@ struct Window {
 std::string identity_of(const LiveEvent& event) { return fmt::format("{}:{}", event.id.value_or(0), event.time); }
 
 std::optional<double> first_spawn(std::string_view objective) {
-    struct Spawn {
-        std::string_view objective;
-        double at;
-    };
-    for (const auto& [name, at] : {Spawn{"baron", 1200}, {"dragon", 300}, {"herald", 900}, {"voidgrubs", 480}})
-        if (name == objective) return at;
+    using namespace great_monsters;
+    for (const auto& [name, monster] :
+         {std::pair("baron", baron), {"dragon", dragon}, {"herald", herald}, {"voidgrubs", grubs}})
+        if (name == objective) return monster.appears;
     return {};
 }
 

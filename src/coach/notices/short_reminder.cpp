@@ -82,9 +82,8 @@ private:
     }
 
     bool prepare_for_objective() {
-        const auto window = objective_task_.is_null()
-                                ? std::nullopt
-                                : next_objective_window(*game_time_, build_live_roster_context(tick_.match));
+        const auto window =
+            objective_task_.is_null() ? std::nullopt : next_objective_window(*game_time_, monster_kills(tick_.match));
         if (!window || state_.consumed_windows.contains(*window)) return false;
         const std::size_t colon = window->find(':');
         const double spawn = parse_f64(std::string_view(*window).substr(colon + 1)).value_or(0);
@@ -142,18 +141,17 @@ bool short_reminder_still_current(const ShortReminderState& state, const Json& d
            now_ms < decision["expiresAtMs"].as_u64().value_or(0);
 }
 
-std::optional<std::string> next_objective_window(double game_time, const LiveRosterContext& kills) {
-    constexpr std::uint64_t all_grubs = 3;
+std::optional<std::string> next_objective_window(double game_time, const MonsterKills& kills) {
     if (!std::isfinite(game_time) || game_time < 0) return {};
     struct Spawn {
         std::string_view objective;
         double at;
         bool is_over = false;
     };
-    const Spawn spawns[] = {{"baron", kills.barons.last ? *kills.barons.last + 360 : 1200},
-                            {"herald", 900, kills.heralds.count > 0},
-                            {"voidgrubs", 480, kills.grubs.count >= all_grubs},
-                            {"dragon", kills.next_dragon_sec()}};
+    const Spawn spawns[] = {{"baron", kills.next_baron()},
+                            {"herald", great_monsters::herald.appears, kills.heralds > 0},
+                            {"voidgrubs", great_monsters::grubs.appears, kills.are_grubs_gone()},
+                            {"dragon", kills.next_dragon()}};
     for (const Spawn& spawn : spawns)
         if (!spawn.is_over && spawn.at >= game_time && spawn.at - game_time <= told_before)
             return fmt::format("{}:{:.0f}", spawn.objective, spawn.at);

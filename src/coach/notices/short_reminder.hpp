@@ -5,7 +5,7 @@
 #include <string>
 #include <utility>
 #include "coach/context/tick_view.hpp"
-#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/monster_kills.hpp"
 
 namespace tarnivel::coach {
 
@@ -33,7 +33,7 @@ std::optional<std::string> withdraw_short_reminder_for_advice(ShortReminderState
                                                               std::string_view voice_opportunity_key);
 
 // The objective that appears within 45 seconds, as "dragon:300"
-std::optional<std::string> next_objective_window(double game_time, const LiveRosterContext& kills);
+std::optional<std::string> next_objective_window(double game_time, const MonsterKills& kills);
 
 // True when it has withdrawn the reminder that was on display. The task is the one of the player's plan that is about
 // great monsters, "quest_bound_task_context_v1", or null.

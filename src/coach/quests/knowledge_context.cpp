@@ -7,7 +7,7 @@
 #include "base/game/match_fields.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/context/objective_evidence.hpp"
-#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/monster_kills.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/jungle/jungle_status.hpp"
 #include "coach/quests/task_events.hpp"
@@ -99,19 +99,20 @@ std::string_view trigger_type(const TeamfightWindow& window) {
 }
 
 // Whether a great monster appears in a moment, if each comes at its earliest
-bool appears_soon(double game_time, double first, double every) {
+bool appears_soon(double game_time, const great_monsters::Coming& monster) {
     constexpr double soon = 30;
+    const auto [first, every, leaves] = monster;
     if (game_time < first - soon) return false;
     const double next = game_time <= first ? first : first + every * std::ceil((game_time - first) / every);
     return next - game_time <= soon;
 }
 
 std::string_view fight_type(const TeamfightWindow& window) {
-    constexpr double baron_appears = 1200, baron_returns = 360, dragon_appears = 300, dragon_returns = 300;
-    if (!window.target_objective.empty() || appears_soon(window.game_time, baron_appears, baron_returns) ||
-        appears_soon(window.game_time, dragon_appears, dragon_returns))
+    using namespace great_monsters;
+    if (!window.target_objective.empty() || appears_soon(window.game_time, baron) ||
+        appears_soon(window.game_time, dragon))
         return "objective_fight";
-    return window.game_time >= baron_appears ? "river_fight" : "skirmish";
+    return window.game_time >= baron.appears ? "river_fight" : "skirmish";
 }
 
 double confidence(std::int64_t kills) { return kills >= 5 ? 0.9 : kills == 4 ? 0.84 : kills == 3 ? 0.78 : 0.65; }
@@ -149,7 +150,7 @@ Json detect_teamfight_windows(const TickView& tick, const TeamfightWindow& windo
         fight, "objectiveState", "objective_state",
         build_objective_evidence_snapshot(
             {.kind = window.kind, .id = key, .objective_name = window.target_objective, .game_time = window.game_time},
-            build_live_roster_context(tick.match).counters()));
+            monster_kills(tick.match).counters(tick.match.own_team)));
     match.add_match(fight);
 
     Json record = match.record(fight);

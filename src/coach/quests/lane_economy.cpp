@@ -3,6 +3,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
+#include "base/game/great_monsters.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
 #include "base/game/match_fields.hpp"
@@ -20,18 +21,19 @@ struct Objective {
 };
 
 double next_dragon_spawn(const LiveMatch& match) {
-    constexpr double first = 300, respawn = 300, earliest_kill = 299;
+    using great_monsters::dragon;
     double last_kill = 0;
     for (const LiveEvent& event : match.events)
         if (event.kind == LiveEvent::Kind::dragon_killed) last_kill = std::max(last_kill, event.time);
-    return last_kill >= earliest_kill ? last_kill + respawn : first;
+    return last_kill >= dragon.appears - 1 ? last_kill + dragon.returns : dragon.appears;
 }
 
 // The early one that appears within a minute
 std::optional<Objective> coming_objective(const LiveMatch& match, double game_time) {
-    constexpr double grubs = 480, lead = 60;
+    constexpr double lead = 60;
     std::optional<Objective> next;
-    for (const Objective& each : {Objective{"小龙", next_dragon_spawn(match)}, Objective{"巢虫", grubs}}) {
+    for (const Objective& each :
+         {Objective{"小龙", next_dragon_spawn(match)}, Objective{"巢虫", great_monsters::grubs.appears}}) {
         const double wait = each.spawn_time - game_time;
         if (each.spawn_time > laning_ends || !(wait >= 0 && wait <= lead)) continue;
         if (!next || each.spawn_time < next->spawn_time) next = each;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
+#include "base/game/great_monsters.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/facts/team_power.hpp"
 
@@ -91,7 +92,7 @@ public:
     }
 
 private:
-    static constexpr double baron_appears = 1200, soon_seconds = 90;
+    static constexpr double soon_seconds = 90;
     using Sum = double Side::*;
 
     struct NextObjective {
@@ -154,16 +155,16 @@ private:
     }
 
     // A kill from before the monster first appears is none.
-    double next_spawn(double first, double every, std::optional<double> last) const {
-        if (time_ < first) return first;
-        return last && *last >= first - 1 && *last + every > time_ ? *last + every : time_;
+    double next_spawn(const great_monsters::Coming& monster, std::optional<double> last) const {
+        if (time_ < monster.appears) return monster.appears;
+        const bool is_gone = last && *last >= monster.appears - 1 && *last + monster.returns > time_;
+        return is_gone ? *last + monster.returns : time_;
     }
 
     NextObjective next_objective() const {
-        constexpr double dragon_appears = 300, dragon_returns = 300, baron_returns = 360;
-        const double dragon = std::max(next_spawn(dragon_appears, dragon_returns, last_dragon_) - time_, 0.0);
-        const double baron = std::max(next_spawn(baron_appears, baron_returns, last_baron_) - time_, 0.0);
-        if (time_ >= baron_appears && dragon >= baron) return {"baron", "baron", rounded_i64(baron)};
+        const double dragon = std::max(next_spawn(great_monsters::dragon, last_dragon_) - time_, 0.0);
+        const double baron = std::max(next_spawn(great_monsters::baron, last_baron_) - time_, 0.0);
+        if (time_ >= great_monsters::baron.appears && dragon >= baron) return {"baron", "baron", rounded_i64(baron)};
         const bool decides_soul = std::abs(lead(&Side::dragons)) >= 2;
         return {"dragon", decides_soul ? "soul_point" : "normal", rounded_i64(dragon)};
     }

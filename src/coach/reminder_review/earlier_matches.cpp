@@ -6,6 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/match_queues.hpp"
 
 namespace tarnivel::coach {
 
@@ -107,10 +108,7 @@ private:
 
 }
 
-bool is_formal_queue(const Json& queue) {
-    constexpr std::uint64_t queues[] = {400, 420, 430, 440, 480, 490};
-    return std::ranges::find(queues, queue.as_u64().value_or(0)) != std::end(queues);
-}
+bool is_formal_queue(const Json& queue) { return is_usual_queue(queue.as_i64().value_or(0)); }
 
 std::vector<std::int64_t> earlier_formal_games(const std::vector<Json>& matches, const Json& current,
                                                std::int64_t current_id) {

@@ -3,7 +3,7 @@
 #include "base/core/text.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lane_authority.hpp"
-#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/monster_kills.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/guidance/live_guidance.hpp"
 #include "coach/runtime/advice/plan_key.hpp"
@@ -46,8 +46,8 @@ void clear_live_guidance(const CoachServices& services) {
 RequestContext build_request_context(CoachRuntime& coach, const TickView& tick) {
     const CoachServices& services = coach.services;
     const LivingPlayers living = count_living_players(tick.match);
-    const LiveRosterContext monsters = build_live_roster_context(tick.match);
-    const std::string last_kills = time_text(monsters.dragons.last) + ":" + time_text(monsters.barons.last);
+    const MonsterKills monsters = monster_kills(tick.match);
+    const std::string last_kills = time_text(monsters.dragon) + ":" + time_text(monsters.baron);
     const Json sidecar = ostrel_payload_block(services);
     const auto transport = bridge::lcu_transport_status(services.bridge);
     const double power = team_power_diff(tick.match);
@@ -62,7 +62,7 @@ RequestContext build_request_context(CoachRuntime& coach, const TickView& tick) 
         .state_key = fmt::format("{}:{}:{}:{}:{}", tick.match.own_dead() == true, health_quarter(tick.match.own),
                                  living.own, living.enemy, last_kills),
         .power_key = fmt::format("{}:{}:{}:{}:{}:{}", living.own, living.enemy, std::trunc(power / 2000), last_kills,
-                                 monsters.heralds.count, monsters.grubs.count),
+                                 monsters.heralds, monsters.grubs),
         .lane_authority_ready = lane_authority_ready(services, tick.client_context),
         .sidecar_ready = sidecar["availability"]["status"].as_text() == "ready",
         .present = true,

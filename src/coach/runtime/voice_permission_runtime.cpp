@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "base/game/match_queues.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/lanes/return_runtime.hpp"
 #include "coach/reminders/engine/notice_acceptance.hpp"
@@ -247,7 +248,7 @@ MayhemVoice voice_permission_for_game(const CoachServices& services, const Guard
     MayhemVoice voice{.generation = settings::account_binding_generation()};
     {
         const bridge::GameFacts facts = bridge::current_game_facts(services.bridge);
-        voice.applies = facts.queue == 2400 || facts.queue == 3270 || ascii_equal(facts.mode, "KIWI");
+        voice.applies = is_mayhem_queue_id(facts.queue) || ascii_equal(facts.mode, "KIWI");
     }
     if (voice.applies) return voice;
     const auto state = live.lock();

@@ -7,9 +7,9 @@
 #include "base/core/async.hpp"
 #include "base/core/json.hpp"
 #include "coach/speech/companion_cap.hpp"
+#include "coach/speech/danger_warnings.hpp"
 #include "coach/speech/health_trend.hpp"
 #include "coach/speech/voice_budget.hpp"
-#include "coach/speech/voice_gates.hpp"
 #include "coach/speech/voice_history.hpp"
 
 namespace tarnivel::coach {

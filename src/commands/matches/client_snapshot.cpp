@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/game/match_queues.hpp"
 #include "base/game/roles.hpp"
 #include "coach/context/quest_state.hpp"
 #include "coach/quests/training_challenge/prompt.hpp"
@@ -52,7 +53,7 @@ Moment current_moment(const bridge::BridgeState& state) {
     moment.after_game = has_match_results(moment.phase);
     if (moment.in_game || moment.after_game) moment.game_id = bridge::current_game_id(state);
     const std::int64_t queue = bridge::current_game_facts(state).queue;
-    moment.supported = moment.client["isMayhem"].as_bool() != true && queue != 450 && queue != 2400 && queue != 3270;
+    moment.supported = moment.client["isMayhem"].as_bool() != true && queue != aram_queue && !is_mayhem_queue_id(queue);
     const auto inner = state.inner.lock();
     moment.connected = inner->lcu_connected;
     if (moment.after_game && !moment.game_id) moment.game_id = inner->gameflow_game_id;

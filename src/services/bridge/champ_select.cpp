@@ -2,8 +2,8 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/match_queues.hpp"
 #include "services/bridge/bridge_inner.hpp"
-#include "services/bridge/draft_queues.hpp"
 
 namespace tarnivel::bridge {
 
@@ -12,7 +12,6 @@ namespace {
 constexpr std::int64_t mayhem_map = 12;
 constexpr std::string_view mayhem_mode = "KIWI";
 
-bool is_mayhem_queue_id(std::int64_t queue) { return queue == 2400 || queue == 3270; }
 bool is_mayhem_mode(std::string_view mode) { return ascii_equal(mode, mayhem_mode); }
 
 bool known_and_equal(std::optional<std::int64_t> a, std::optional<std::int64_t> b) { return a && b && *a == *b; }
@@ -186,7 +185,7 @@ SupportedDraftQueue supported_draft_queue(const BridgeState& state) {
         session["isCustomGame"].as_bool() == true)
         return {};
     const std::int64_t queue = session["queueId"].as_i64().value_or(inner->queue_id);
-    return {is_supported_draft_queue(queue), queue};
+    return {has_queue(advised_draft_queues, queue), queue};
 }
 
 }

@@ -3,6 +3,7 @@
 #include <map>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/match_queues.hpp"
 #include "services/draft/champion_pool.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/concurrent_requests.hpp"
@@ -14,11 +15,6 @@ namespace {
 
 constexpr std::size_t most_masteries = 40, games_asked = 20;
 constexpr Duration fetch_limit = 8s, history_lasts = 300s, retry_after = 60s;
-
-bool is_draft_queue(std::int64_t queue) {
-    constexpr std::int64_t queues[] = {400, 420, 430, 440, 490};
-    return std::ranges::find(queues, queue) != std::end(queues);
-}
 
 std::span<const Json> games_of(const Json& matches) {
     const auto games = matches["games"]["games"].items();
@@ -54,7 +50,7 @@ Json recent_champions(const Json& matches) {
         const Json& player = game["participants"][0];
         const auto queue = game["queueId"].as_i64();
         const auto champion = positive(player["championId"].as_i64());
-        if (!champion || (queue && !is_draft_queue(*queue))) continue;
+        if (!champion || (queue && !has_queue(queues_before_swift_play, *queue))) continue;
         Record& record = champions[*champion];
         ++record.games;
         record.wins += player["stats"]["win"].as_bool() == true ? 1 : 0;
@@ -93,7 +89,7 @@ Json build_local_pool_history(const Json& mastery, const Json& matches) {
 Json recent_champions_by_role(const Json& matches, std::string_view puuid) {
     Json by_role = Json::object();
     for (const Json& game : games_of(matches)) {
-        if (!is_draft_queue(game["queueId"].as_i64().value_or(0))) continue;
+        if (!has_queue(queues_before_swift_play, game["queueId"].as_i64().value_or(0))) continue;
         const Json& player = player_of(game, puuid);
         const auto role = played_role(player);
         const auto champion = positive(player["championId"].as_i64());

@@ -1,9 +1,9 @@
 #include "services/draft/pool_refresh.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/match_queues.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/champ_select.hpp"
-#include "services/bridge/draft_queues.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
 
@@ -31,7 +31,7 @@ LobbyPoolState lobby_pool_state(const Json& lobby, std::int64_t known_queue) {
 }
 
 bool pool_queue_active(GamePhase phase, const LobbyPoolState& lobby) {
-    if (!bridge::is_supported_draft_queue(lobby.queue)) return false;
+    if (!has_queue(advised_draft_queues, lobby.queue)) return false;
     return is_queueing(phase) || (phase == GamePhase::lobby && lobby.searching);
 }
 
@@ -133,7 +133,7 @@ Json PoolRefresh::take_over_lobby(const PoolAccount& account, bool in_lobby) con
 bool PoolRefresh::preview_due(const Json& body, GamePhase phase, std::optional<std::int64_t> queue) const {
     if (body != pool_.state.lock()->last_request) return true;
     return now() >= next_preview_ && (is_in_lobby(phase) || phase == GamePhase::champ_select) && queue &&
-           bridge::is_supported_draft_queue(*queue);
+           has_queue(advised_draft_queues, *queue);
 }
 
 bool PoolRefresh::request_preview(const Scope& scope, const PoolAccount& account, Json body) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <map>
 #include "base/core/log.hpp"
+#include "base/game/match_queues.hpp"
 #include "base/game/match_record.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/concurrent_requests.hpp"
@@ -124,7 +125,7 @@ WalkedHistory fetch_client_history(lcu::ClientLink& link, const Scope& scope, co
 }
 
 std::vector<std::string> sgp_history_tags(const QueueIds& extra_queues) {
-    QueueIds queues{400, 420, 430, 440, 480, 490};
+    QueueIds queues(std::begin(usual_queues), std::end(usual_queues));
     for (const std::int64_t queue : extra_queues)
         if (std::ranges::count(std::initializer_list<std::int64_t>{450, 900, 1400, 1700, 1900, 2300}, queue) > 0)
             queues.push_back(queue);

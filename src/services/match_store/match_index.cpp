@@ -3,6 +3,7 @@
 #include "base/core/clock.hpp"
 #include "base/core/log.hpp"
 #include "base/game/match_fields.hpp"
+#include "base/game/match_queues.hpp"
 #include "services/match_store/canonical_matches.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -185,10 +186,10 @@ Result<std::optional<Json>> read_match_summary_any_account(std::int64_t game_id)
 Result<std::vector<Json>> list_recent_match_summaries(std::string_view account_key, std::int64_t before_unix_ms) {
     Database database = TRY(open_match_data_hub_read_only());
     Json::Items summaries;
-    TRY(
-        database.each("SELECT summary_blob FROM match_index WHERE account_key=?1 AND game_creation > 0 AND "
-                      "game_creation < ?2 AND queue_id IN (400, 420, 430, 440, 480, 490) ORDER BY game_creation DESC, "
-                      "game_id DESC LIMIT 40",
+    TRY(database.each(fmt::format("SELECT summary_blob FROM match_index WHERE account_key=?1 AND game_creation > 0 AND "
+                                  "game_creation < ?2 AND queue_id IN ({}) ORDER BY game_creation DESC, game_id DESC "
+                                  "LIMIT 40",
+                                  fmt::join(usual_queues, ", ")),
                       {std::string(account_key), before_unix_ms}, [&](const SqlRow& row) {
                           if (auto summary = summary_in(row)) summaries.push_back(*std::move(summary));
                           return true;

@@ -9,7 +9,7 @@ namespace tarnivel::mayhem {
 
 namespace {
 
-constexpr std::int64_t second_mayhem_queue = 3270, largest_augment = 1'000'000;
+constexpr std::int64_t largest_augment = 1'000'000;
 constexpr std::size_t slots = 6;
 
 using Augment = std::optional<std::int64_t>;
@@ -23,7 +23,7 @@ Augment augment_id_from_json(const Json& value) {
 
 bool is_mayhem_match(const Json& detail) {
     const std::int64_t queue = detail["queueId"].as_i64().value_or(0);
-    if (queue != 0) return queue == mayhem_queue || queue == second_mayhem_queue;
+    if (queue != 0) return is_mayhem_queue_id(queue);
     return ascii_equal(detail["gameMode"].as_text().value_or(""), "KIWI");
 }
 

@@ -3,6 +3,7 @@
 #include <array>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/match_queues.hpp"
 #include "base/game/player_lookup.hpp"
 
 namespace tarnivel::sidecar {
@@ -42,8 +43,7 @@ std::optional<std::int64_t> queue_id_of(const Json& gameflow_session) {
 }
 
 bool is_classic_queue(std::optional<std::int64_t> queue_id) {
-    constexpr std::array<std::int64_t, 5> classic{400, 420, 430, 440, 490};
-    return queue_id && std::ranges::find(classic, *queue_id) != classic.end();
+    return queue_id && has_queue(queues_before_swift_play, *queue_id);
 }
 
 void update_match_state(MatchState& state, const Json& snapshot, const WatchedGame& game, std::uint64_t now_ms) {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include "coach/context/lane_assignment.hpp"
 #include "coach/facts/live_champion_state.hpp"
-#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/monster_kills.hpp"
 #include "coach/facts/recall_opportunity.hpp"
 #include "support/live_match.hpp"
 
@@ -61,7 +61,7 @@ TEST(LiveChampionState, TellsTheShapeOfEveryLaner) {
     EXPECT_EQ(corrected["enemy"]["JUNGLE"]["champion"], Json("Vi"));
 }
 
-TEST(LiveRosterContext, CountsTheGreatMonsters) {
+TEST(MonsterKills, CountsTheGreatMonsters) {
     const LiveMatch match = live_match(R"({"activePlayer": {"summonerName": "Me"},
         "allPlayers": [{"summonerName": "Me", "team": "ORDER"}, {"riotIdGameName": "Foe", "team": "CHAOS"}],
         "events": {"Events": [
@@ -70,13 +70,14 @@ TEST(LiveRosterContext, CountsTheGreatMonsters) {
             {"EventName": "DragonKill", "EventTime": 200, "KillerName": "Minion_T1"},
             {"EventName": "HordeKill", "EventTime": 500}, {"EventName": "VoidgrubKill", "EventTime": 510},
             {"EventName": "ChampionKill", "EventTime": 520}]}})");
-    const LiveRosterContext context = build_live_roster_context(match);
-    EXPECT_EQ(context.dragons.count, 3u);
-    EXPECT_EQ(context.dragons.last, 400);
-    EXPECT_EQ(context.own_dragons, 1u);
-    EXPECT_EQ(context.other_dragons, 1u);
-    EXPECT_EQ(context.grubs.count, 2u);
-    EXPECT_EQ(context.barons.last, std::nullopt);
+    const MonsterKills kills = monster_kills(match);
+    EXPECT_EQ(kills.dragon, 400);
+    EXPECT_EQ(kills.baron, std::nullopt);
+    const ObjectiveCounters counters = kills.counters(match.own_team);
+    EXPECT_EQ(counters.dragon_kills, 3);
+    EXPECT_EQ(counters.ally_dragon_kills, 1);
+    EXPECT_EQ(counters.enemy_dragon_kills, 1);
+    EXPECT_EQ(counters.void_monster_kills, 2);
 }
 
 }

@@ -64,18 +64,18 @@ TEST_F(ShortReminder, EndsWhenAdviceSaysTheSame) {
 TEST(ObjectiveWindow, OpensInTheLast45Seconds) {
     struct Case {
         double time;
-        LiveRosterContext kills;
+        MonsterKills kills;
         std::optional<std::string> window;
     };
-    const LiveRosterContext four{.dragons = {4, 1500}, .own_dragons = 4};
+    const MonsterKills four{.dragon = 1500, .dragons = {.order = 4}};
     const Case cases[] = {
         {254.9, {}, {}},
         {255, {}, "dragon:300"},
         {300.1, {}, {}},
         {435, {}, "voidgrubs:480"},
-        {435, {.grubs = {3, 400}}, {}},
+        {435, {.grubs = 3}, {}},
         {870, {}, "herald:900"},
-        {870, {.dragons = {1, 600}, .heralds = {1, 860}}, "dragon:900"},
+        {870, {.dragon = 600, .dragons = {.order = 1}, .heralds = 1}, "dragon:900"},
         {1155, {}, "baron:1200"},
         {1760, four, {}},
         {1815, four, "dragon:1860"},

@@ -1,7 +1,7 @@
 #include "coach/speech/decision_copy.hpp"
 #include <gtest/gtest.h>
 #include "coach/speech/copy.hpp"
-#include "coach/speech/voice_gates.hpp"
+#include "coach/speech/danger_warnings.hpp"
 
 namespace tarnivel::coach {
 namespace {

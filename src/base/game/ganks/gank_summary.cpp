@@ -4,6 +4,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/ganks/match_gank_profile.hpp"
+#include "base/game/match_queues.hpp"
 
 namespace tarnivel {
 
@@ -32,8 +33,7 @@ bool gank_match_qualifies(const Json& detail) {
     constexpr std::int64_t summoners_rift = 11;
     const Json& match = unwrapped_match(detail);
     if (const auto map = positive(match["mapId"].as_i64())) return map == summoners_rift;
-    constexpr std::int64_t queues[] = {400, 420, 430, 440, 480, 490};
-    return std::ranges::find(queues, match["queueId"].as_i64()) != std::end(queues);
+    return is_usual_queue(match["queueId"].as_i64().value_or(0));
 }
 
 std::optional<std::int64_t> find_account_participant_id(const Json& detail, std::string_view puuid) {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/great_monsters.hpp"
 #include "base/game/lane_paths.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
@@ -21,7 +22,7 @@ namespace {
 std::string_view role_word(MatchRole role) { return role == MatchRole::unknown ? "" : match_role_label(role); }
 
 std::string_view group_of(const ObjectiveTimer& timer, const ObjectiveTimerSet& timers) {
-    constexpr double first_baron = 1200.5;
+    constexpr double first_baron = great_monsters::baron.appears + 0.5;
     constexpr int soul_point = 3;
     if (one_of(timer.objective, {"elder", "grubs", "herald"})) return timer.objective;
     if (timer.objective == "baron") return timer.spawns_at <= first_baron ? "first_baron" : "later_baron";

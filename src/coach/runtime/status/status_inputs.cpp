@@ -95,13 +95,13 @@ void build_visual_map_state(Json& lane_assignments, const Json& visual_evidence)
             fill_from_portrait(*ally, portrait);
 }
 
-std::optional<ObjectiveNotice> upcoming_objective_notice(double game_time, const LiveRosterContext& roster) {
+std::optional<ObjectiveNotice> upcoming_objective_notice(double game_time, const MonsterKills& kills) {
     constexpr double told_before = 45, told_after = 60;
     const Objective objectives[] = {
-        {"voidgrubs", "第一组巢虫", 480, roster.grubs.count >= 3},
-        {"herald", "峡谷先锋", 900, roster.heralds.count >= 1},
-        {"dragon", "小龙", roster.next_dragon_sec(), false},
-        {"baron", "大龙", roster.barons.last ? *roster.barons.last + 360 : 1200, false},
+        {"voidgrubs", "第一组巢虫", great_monsters::grubs.appears, kills.are_grubs_gone()},
+        {"herald", "峡谷先锋", great_monsters::herald.appears, kills.heralds > 0},
+        {"dragon", "小龙", kills.next_dragon(), false},
+        {"baron", "大龙", kills.next_baron(), false},
     };
     std::optional<ObjectiveNotice> nearest;
     for (const auto& [key, label, spawns_at, is_over] : objectives) {

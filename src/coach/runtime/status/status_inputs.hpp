@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 #include "coach/context/tick_view.hpp"
-#include "coach/facts/live_roster_context.hpp"
+#include "coach/facts/monster_kills.hpp"
 #include "coach/runtime/live_state.hpp"
 
 namespace tarnivel::coach {
@@ -34,6 +34,6 @@ struct ObjectiveNotice {
     double spawns_at = 0;
     double distance = 0;  // seconds from now, before or after
 };
-std::optional<ObjectiveNotice> upcoming_objective_notice(double game_time, const LiveRosterContext& roster);
+std::optional<ObjectiveNotice> upcoming_objective_notice(double game_time, const MonsterKills& kills);
 
 }

@@ -129,7 +129,7 @@ private:
     }
 
     Json role_status(const StatusInputs& inputs, const Json& presence, const Json& tracking) {
-        const auto objective = upcoming_objective_notice(tick_.game_time, build_live_roster_context(tick_.match));
+        const auto objective = upcoming_objective_notice(tick_.game_time, monster_kills(tick_.match));
         RoleView view{.tick = tick_,
                       .visual_evidence = inputs.visual_evidence,
                       .enemy_jungle_tracking = tracking,

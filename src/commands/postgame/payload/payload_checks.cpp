@@ -1,5 +1,6 @@
 #include "commands/postgame/payload/payload_checks.hpp"
 #include "base/game/match_fields.hpp"
+#include "base/game/match_queues.hpp"
 #include "base/game/timeline/match_timeline.hpp"
 #include "commands/postgame/payload/postgame_payload.hpp"
 
@@ -13,8 +14,7 @@ bool is_anchored(const Json& detail, std::int64_t game_id, std::string_view puui
     constexpr std::int64_t howling_abyss = 12;
     const Json& context = detail["matchContext"];
     const std::int64_t queue = context["match"]["queueId"].as_i64().value_or(0);
-    const bool has_roles =
-        queue <= 0 || queue == 400 || queue == 420 || queue == 430 || queue == 440 || queue == 480 || queue == 490;
+    const bool has_roles = queue <= 0 || is_usual_queue(queue);
     return !puuid.empty() && has_roles && detail["data"]["mapId"].as_i64() != howling_abyss &&
            context["match"]["gameId"].as_i64() == game_id && context["quality"]["identityBound"].as_bool() == true &&
            context["focus"]["bindingReason"].as_text() == exact_binding && context["focus"]["puuid"].as_text() == puuid;

@@ -3,6 +3,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
 #include "base/game/match_fields.hpp"
+#include "base/game/match_queues.hpp"
 #include "base/game/timeline/match_timeline.hpp"
 #include "coach/voice/postgame_voice.hpp"
 #include "commands/postgame/popup/debrief_records.hpp"
@@ -40,9 +41,7 @@ std::int64_t last_game_id(const bridge::BridgeState& state) {
     return state.inner.lock()->gameflow_game_id.value_or(0);
 }
 
-bool is_reviewed_queue(std::int64_t queue) {
-    return queue < 1 || queue == 400 || queue == 420 || queue == 430 || queue == 440 || queue == 480 || queue == 490;
-}
+bool is_reviewed_queue(std::int64_t queue) { return queue < 1 || is_usual_queue(queue); }
 
 // Reviews are for Summoner's Rift against people.
 bool can_be_reviewed(const bridge::BridgeState& state) {

@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/match_queues.hpp"
 #include "base/game/patch_version.hpp"
 #include "base/game/player_lookup.hpp"
 #include "platform/web_view/application.hpp"
@@ -22,7 +23,6 @@ namespace {
 
 constexpr log::Target target{"build_plan_runtime"};
 constexpr std::string_view build_window = "overlay-build";
-constexpr std::int64_t aram_queue = 450;
 constexpr Duration between_looks = 250ms, until_a_match = 10min;
 constexpr std::size_t longest_reason = 80;
 

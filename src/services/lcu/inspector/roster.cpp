@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/match_queues.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 
@@ -10,8 +11,6 @@ namespace tarnivel::lcu {
 namespace {
 
 using Puuid = std::optional<std::string>;
-
-constexpr std::int64_t ranked_solo_queue = 420;  // where the client shows enemies that players shouldn't know
 
 std::string_view trimmed_text(const Json& value) { return trim(value.as_text().value_or("")); }
 
@@ -27,6 +26,7 @@ std::string_view champ_select_visibility(const Json& member, std::string_view si
                                          const Puuid& local_puuid) {
     if (!normalize_puuid(member["puuid"])) return "anonymous";
     if (local_puuid && same_puuid(member["puuid"], *local_puuid)) return "self";
+    // The client shows enemies there that players shouldn't know.
     if (queue_id == ranked_solo_queue && side == "enemy") return "queue_hidden";
     if (!is_visible(member, false)) return "not_visible";
     if (normalize_puuid(member["obfuscatedPuuid"])) return "obfuscated";

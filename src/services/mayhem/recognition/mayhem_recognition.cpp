@@ -1,6 +1,7 @@
 #include "services/mayhem/recognition/mayhem_recognition.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "base/game/match_queues.hpp"
 #include "platform/capture/capture.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
@@ -61,7 +62,7 @@ bool MayhemRecognition::is_wanted() const {
 // The plain mode on the same map has none.
 bool MayhemRecognition::offers_augments() const {
     const auto facts = bridge::current_game_facts(context_.bridge);
-    return !ascii_equal(facts.mode, "ARAM") || facts.queue == 2400 || facts.queue == 3270;
+    return !ascii_equal(facts.mode, "ARAM") || is_mayhem_queue_id(facts.queue);
 }
 
 bool MayhemRecognition::is_current(const Pass& pass) {

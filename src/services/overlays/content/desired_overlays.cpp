@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/match_queues.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -17,7 +18,6 @@ namespace tarnivel::overlays {
 
 namespace {
 
-constexpr std::int64_t rift_draft_queues[] = {400, 420, 430, 440, 480, 490};
 constexpr std::string_view rift_draft_modes[] = {"DRAFT_PICK", "BLIND_PICK", "QUICKPLAY", "CLASSIC"};
 constexpr std::string_view not_in_drafts[] = {"overlay-economy", "overlay-minimap", "overlay-mayhem", "overlay-build"};
 
@@ -78,7 +78,7 @@ bool is_rift_draft_queue(const bridge::BridgeState& state, bool is_mayhem) {
     if (is_mayhem) return false;
     const bridge::GameFacts facts = bridge::current_game_facts(state);
     if (facts.map >= 1) return facts.map == summoners_rift;
-    if (facts.queue >= 1) return contains(rift_draft_queues, facts.queue);
+    if (facts.queue >= 1) return is_usual_queue(facts.queue);
     return contains(rift_draft_modes, ascii_upper(trim(facts.mode)));
 }
 

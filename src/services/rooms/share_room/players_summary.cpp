@@ -1,6 +1,7 @@
 #include "services/rooms/share_room/players_summary.hpp"
 #include <algorithm>
 #include "base/core/patterns.hpp"
+#include "base/game/match_queues.hpp"
 #include "services/rooms/share_room/public_values.hpp"
 #include "services/rooms/share_room/reference_records.hpp"
 
@@ -8,7 +9,7 @@ namespace tarnivel::rooms {
 
 namespace {
 
-constexpr std::int64_t ranked_solo_queue = 420, games_looked_at = 10, most_players = 10, players_of_a_side = 5;
+constexpr std::int64_t games_looked_at = 10, most_players = 10, players_of_a_side = 5;
 
 Json ranked_queue_entries(const Json& ranked) {
     Json entries = Json::array();

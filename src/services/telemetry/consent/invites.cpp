@@ -3,6 +3,7 @@
 #include "base/core/async.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/game/match_queues.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/recording/replay/recorded_game.hpp"
 #include "services/settings/account_identity.hpp"
@@ -95,9 +96,8 @@ void observe_question_for_invites(const bridge::ServiceContext& context, std::st
                                   std::string_view event_key) {
     constexpr std::size_t longest_key = 256;
     const Json data = bridge::current_gameflow_session(context.bridge)["gameData"];
-    const auto game_id = parse_u64(game_key), queue = data["queue"]["id"].as_u64();
-    const bool is_usual_match =
-        queue && (*queue == 400 || *queue == 420 || *queue == 430 || *queue == 440 || *queue == 490);
+    const auto game_id = parse_u64(game_key);
+    const bool is_usual_match = has_queue(queues_before_swift_play, data["queue"]["id"].as_i64().value_or(0));
     const auto player = telemetry_identity_scope(context.settings);
     if (game_id.value_or(0) == 0 || event_key.empty() || event_key.size() > longest_key || !is_usual_match ||
         data["gameId"].as_u64() != game_id || !player)

@@ -4,6 +4,7 @@
 #include "base/core/hashing.hpp"
 #include "base/game/ganks/match_gank_profile.hpp"
 #include "base/game/match_fields.hpp"
+#include "base/game/match_queues.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/telemetry/growth/measuring.hpp"
 
@@ -130,7 +131,7 @@ Json growth_package_for_entry(const Json& entry, const settings::AccountScope& s
                               const Json& timeline) {
     const Game game{entry["game"].as_i64().value_or(0), entry["queue"].as_i64().value_or(0)};
     const auto who = stored_binding(entry);
-    if (!who || entry["scope"] != growth_scope_key(scope) || (game.queue != 420 && game.queue != 440) ||
+    if (!who || entry["scope"] != growth_scope_key(scope) || !is_ranked_queue(game.queue) ||
         !is_match_of(unwrapped_match(detail), game, who->own_id, settings::puuid_of_account(scope.account)))
         return {};
     return assembled(game, {detail, timeline, *who, {}}, entry["opportunities"]);

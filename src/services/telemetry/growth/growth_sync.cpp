@@ -1,5 +1,6 @@
 #include "services/telemetry/growth/growth_sync.hpp"
 #include "base/game/match_fields.hpp"
+#include "base/game/match_queues.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_session.hpp"
@@ -20,7 +21,7 @@ constexpr std::size_t most_finished = 5;
 bool is_ranked_match(const bridge::BridgeState& state, const Json& snapshot) {
     constexpr std::int64_t summoners_rift = 11;
     const std::int64_t queue = bridge::current_game_facts(state).queue;
-    return (queue == 420 || queue == 440) && json_integer(snapshot["gameData"]["mapNumber"]) == summoners_rift;
+    return is_ranked_queue(queue) && json_integer(snapshot["gameData"]["mapNumber"]) == summoners_rift;
 }
 
 // Whether something that is done once in a while is due; then it counts as done.

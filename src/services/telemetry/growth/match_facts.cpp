@@ -128,16 +128,20 @@ std::optional<std::int64_t> MatchFacts::killing_team(const MatchEvent& event) co
 }
 
 std::vector<std::int64_t> MatchFacts::objective_spawns() const {
-    constexpr std::int64_t soon_ms = 300'000, late_ms = 360'000, same_moment_ms = 1500;
+    using namespace great_monsters;
+    constexpr std::int64_t same_moment_ms = 1500;
     const auto soul = std::ranges::find_if(events, [](const auto& event) { return event.is("DRAGON_SOUL_GIVEN"); });
     const std::int64_t soul_ms = soul == events.end() ? std::numeric_limits<std::int64_t>::max() : soul->at_ms;
-    std::vector<std::int64_t> spawns = {300'000, 480'000, 900'000, 1'200'000};
+    std::vector<std::int64_t> spawns = {ms_of(dragon.appears), ms_of(grubs.appears), ms_of(herald.appears),
+                                        ms_of(baron.appears)};
     for (const MatchEvent& event : events) {
         if (!event.is("ELITE_MONSTER_KILL")) continue;
         const Objective killed = event.objective();
         if (killed == Objective::dragon)
-            spawns.push_back(event.at_ms + (soul_ms > event.at_ms + same_moment_ms ? soon_ms : late_ms));
-        if (killed == Objective::elder || killed == Objective::baron) spawns.push_back(event.at_ms + late_ms);
+            spawns.push_back(event.at_ms +
+                             ms_of(soul_ms > event.at_ms + same_moment_ms ? dragon.returns : elder.returns));
+        if (killed == Objective::elder) spawns.push_back(event.at_ms + ms_of(elder.returns));
+        if (killed == Objective::baron) spawns.push_back(event.at_ms + ms_of(baron.returns));
     }
     std::erase_if(spawns, [&](std::int64_t at_ms) { return at_ms >= duration_ms; });
     std::ranges::sort(spawns);

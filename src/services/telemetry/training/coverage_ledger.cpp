@@ -5,6 +5,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/match_queues.hpp"
 
 namespace tarnivel::telemetry {
 
@@ -34,11 +35,10 @@ const Error invalid_entry("coverage_ledger_invalid_entry");
 }
 
 std::string_view CoveredMatch::Watch::eligibility() const {
-    constexpr std::int64_t summoners_rift = 11, queues[] = {400, 420, 430, 440, 480, 490};
+    constexpr std::int64_t summoners_rift = 11;
     if (!started || !live_seen || interrupted) return "unknown";
     if (saw_opt_out) return "opted_out";
-    if ((map && map != summoners_rift) || (queue && std::ranges::find(queues, *queue) == std::end(queues)))
-        return "unsupported";
+    if ((map && map != summoners_rift) || (queue && !is_usual_queue(*queue))) return "unsupported";
     return map && queue && !unknown_config ? "eligible" : "unknown";
 }
 

@@ -11,24 +11,24 @@ TEST(UpcomingObjective, TellsTheNearestMonsterAroundItsTime) {
     struct Case {
         const char* name;
         double game_time;
-        LiveRosterContext roster;
+        MonsterKills kills;
         const char *key, *label;
     };
     const Case cases[] = {
         {"45 s before", 435, {}, "voidgrubs:480", "第一组巢虫即将刷新"},
         {"a minute after", 540, {}, "voidgrubs:480", "第一组巢虫已刷新"},
         {"no longer", 541, {}, "", ""},
-        {"two grubs are dead", 470, {.grubs = {.count = 2}}, "voidgrubs:480", "第一组巢虫即将刷新"},
-        {"three grubs are dead", 470, {.grubs = {.count = 3}}, "", ""},
+        {"two grubs are dead", 470, {.grubs = 2}, "voidgrubs:480", "第一组巢虫即将刷新"},
+        {"three grubs are dead", 470, {.grubs = 3}, "", ""},
         {"the first dragon", 300, {}, "dragon:300", "小龙已刷新"},
-        {"a dragon after another", 1000, {.dragons = {.last = 720}}, "dragon:1020", "小龙即将刷新"},
-        {"the elder dragon", 1850, {.dragons = {.last = 1500}, .other_dragons = 4}, "dragon:1860", "小龙即将刷新"},
-        {"the herald is dead", 890, {.heralds = {.count = 1}}, "", ""},
-        {"the next baron", 1815, {.barons = {.last = 1500}}, "baron:1860", "大龙即将刷新"},
-        {"as near as the dragon", 1200, {.dragons = {.last = 900}}, "dragon:1200", "小龙已刷新"},
+        {"a dragon after another", 1000, {.dragon = 720}, "dragon:1020", "小龙即将刷新"},
+        {"the elder dragon", 1850, {.dragon = 1500, .dragons = {.chaos = 4}}, "dragon:1860", "小龙即将刷新"},
+        {"the herald is dead", 890, {.heralds = 1}, "", ""},
+        {"the next baron", 1815, {.baron = 1500}, "baron:1860", "大龙即将刷新"},
+        {"as near as the dragon", 1200, {.dragon = 900}, "dragon:1200", "小龙已刷新"},
     };
     for (const Case& c : cases) {
-        const auto notice = upcoming_objective_notice(c.game_time, c.roster);
+        const auto notice = upcoming_objective_notice(c.game_time, c.kills);
         EXPECT_EQ(notice ? notice->key : "", c.key) << c.name;
         EXPECT_EQ(notice ? notice->label : "", c.label) << c.name;
     }

@@ -1,4 +1,4 @@
-#include "coach/speech/voice_gates.hpp"
+#include "coach/speech/danger_warnings.hpp"
 #include <algorithm>
 #include <array>
 #include "coach/speech/decision_copy.hpp"
