@@ -57,7 +57,8 @@ const bare = (text: string) => text.toLowerCase().replace(/[.。\s]+$/, "");
 export const shownOf = ({ voiceLine, caption }: Answer): AnswerText => {
     const rest = caption.toLowerCase().startsWith(bare(voiceLine)) ? caption.slice(bare(voiceLine).length).replace(/^[.。\s]+/, "") : caption;
     const news = sentencesOf(rest).filter((sentence) => !bare(voiceLine).includes(bare(sentence).trim()));
-    return { conclusion: headline(voiceLine), situation: fitting(news.join("").trim()) };
+    const situation = fitting(news.join("").trim()).replace(/([:;；]\s*\d\.) /g, "$1\u00a0"); // a number ends no line
+    return { conclusion: headline(voiceLine), situation };
 };
 
 interface Question extends Line {
