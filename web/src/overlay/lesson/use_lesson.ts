@@ -1,5 +1,5 @@
 import { useMemo } from "preact/hooks";
-import { steadyTime } from "../../shared/clock";
+import { steadyNow, steadyTime } from "../../shared/clock";
 import { useEvent } from "../../shared/hooks";
 import { voice, voiceControl } from "../../shared/speaker";
 import type { Line, Phase } from "../../shared/voice";
@@ -10,6 +10,7 @@ import { type Action, type Asked, Lesson, type Narration, type Outcome, type Tea
 import { LessonRecord, type Signal } from "./lesson_record";
 
 const msForCharacter = 250;
+const shareToRead = 0.7; // of its time: a text without a voice counts as told then
 
 // Of a line that is refused for one of these, the moment went by while others spoke.
 const tooLate = ["voice_expired", "expired"];
@@ -32,6 +33,7 @@ const makeLesson = (reader: Reader) => {
         const about = { source: "mainline", cardId, revision, paragraphId: paragraph.id, partIndex, ...record.moment() };
         const recordSound = recordHearing({ gameId, priority }, about);
         let isCutOff = false;
+        let begunAt = 0;
         const heard = (phase: Phase, token: string) => {
             isCutOff ||= phase === "interrupted";
             own.token = token;
@@ -39,6 +41,7 @@ const makeLesson = (reader: Reader) => {
         };
         const begin = async () => {
             own.hasBegun = true;
+            begunAt = steadyNow();
             if (cutOff.delete(paragraph.id)) record.add("resume", part);
             else if (partIndex === 0) record.add("start", part);
         };
@@ -52,6 +55,7 @@ const makeLesson = (reader: Reader) => {
         const refusal = await reader.read(line, paragraph.voiceOnly ? null : shown);
         telling = undefined;
         if (refusal !== null) return tooLate.includes(refusal) && !own.isStopped ? "expired" : "refused";
+        if (!own.token) isCutOff = steadyNow() - begunAt < shareToRead * captionMs;
         if (!isCutOff) return "heard";
         cutOff.add(paragraph.id);
         return "requeued";
