@@ -81,10 +81,15 @@ TEST_F(SpokenLines, AreSentAsTextUnlessThePlayerWrites) {
 
 TEST_F(SpokenLines, AreReadByTheServiceWhereThereIsNoModel) {
     backend.answer("GET /api/asr/status", parsed(R"({"available": true})"));
-    backend.answer("POST /api/asr", parsed(R"({"text": " xyz "})"));
+    backend.answer("POST /api/asr", parsed(R"({"text": " "})"));
     StartedProgram program = start(parsed(R"({"clientLocale": "en-US"})"));
     play_in(program);
     ASSERT_TRUE(eventually([&] { return room(program)["blockedTermsVersion"] == Json("2"); }));
+    speak_holding_the_key(program);
+    ASSERT_TRUE(backend.wait_for("POST /api/asr"));
+    EXPECT_TRUE(Scope().sleep(500ms));
+    EXPECT_EQ(room(program)["lastError"], Json("")) << "nobody has spoken";
+    backend.answer("POST /api/asr", parsed(R"({"text": " xyz "})"));
     speak_holding_the_key(program);
     program.wait_until("overlay-main", "document.body.innerText.includes('Not sent. Say it in other words.')");
     EXPECT_EQ(backend.times_seen(message), 0);

@@ -58,6 +58,7 @@ export const LanesPanel = (props: {
     const others = (["myLaneAssignments", "enemyLaneAssignments"] as const).flatMap((side) =>
         lineup[side].others.map((champion) => button(side, champion)),
     );
+    const hasAnybody = others.length > 0 || Object.keys({ ...lineup.myLaneAssignments.lanes, ...lineup.enemyLaneAssignments.lanes }).length > 0;
     const isCorrected = Object.values(correction).some((lanes) => Object.keys(lanes).length > 0);
     const { folded = false } = props;
     const isHeld = useRef(false);
@@ -107,7 +108,7 @@ export const LanesPanel = (props: {
                 </p>
             )}
             <footer>
-                <small>{chosen ? t.move.replace("{name}", nameOf(chosen.champion)) : t.hint}</small>
+                <small>{chosen ? t.move.replace("{name}", nameOf(chosen.champion)) : hasAnybody && t.hint}</small>
                 {isCorrected && (
                     <button type="button" onClick={props.reset}>
                         {t.automatic}

@@ -25,6 +25,7 @@ const panel = (session: Session, advice: AlgoResult | null, correction: Correcti
 });
 
 export default {
+    "before the first pick": panel({ ...picking, myTeam: team([0, 0, 0, 0, 0], true), theirTeam: team([0, 0, 0, 0, 0], false) }, null),
     "while they pick": panel(picking, null),
     folded: {
         style: "lanes",

@@ -186,6 +186,7 @@ export default {
     },
     "being reviewed": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, postgame_analyze: never }), after: press },
     "without a service": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, postgame_analyze: noService }), after: press },
+    "while it isn't known who reviews": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, reviews_offered: never }) },
     "where nobody reviews": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, reviews_offered: { offered: false } }) },
     "match not known": {
         address: "/matches/1/review",
