@@ -23,12 +23,23 @@ add_dependencies(tn_platform_web_view late_graphics)
 
 # The service for one machine, which ./run starts beside it.
 file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/service/*.cpp)
-list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
+list(FILTER sources EXCLUDE REGEX "/main\\.cpp$|/service/learning/")
 add_library(tn_service STATIC ${sources} ${TN_SERVICE_DOCUMENTS})
 target_include_directories(tn_service PUBLIC ${CMAKE_SOURCE_DIR})
 target_link_libraries(tn_service PUBLIC tn_platform_net)
 add_executable(tarnivel_service ${CMAKE_SOURCE_DIR}/service/main.cpp)
 target_link_libraries(tarnivel_service PRIVATE tn_service)
-foreach(target IN ITEMS tn_service tarnivel_service)
+
+# For people: what the service understands of sentences in a file. scripts/learn has it learn the known ones anew.
+set(learning ${CMAKE_SOURCE_DIR}/service/learning)
+file(GLOB sources CONFIGURE_DEPENDS ${learning}/*.cpp)
+list(REMOVE_ITEM sources ${learning}/checkout.cpp)
+add_library(tn_service_checkout STATIC EXCLUDE_FROM_ALL ${learning}/checkout.cpp)
+# Only this file knows where the checkout lies, so that the compiler cache serves the others for all checkouts.
+set_source_files_properties(${learning}/checkout.cpp PROPERTIES COMPILE_DEFINITIONS TN_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+target_include_directories(tn_service_checkout PUBLIC ${CMAKE_SOURCE_DIR})
+add_executable(read_sentences EXCLUDE_FROM_ALL ${sources})
+target_link_libraries(read_sentences PRIVATE tn_service_checkout tn_service)
+foreach(target IN ITEMS tn_service tarnivel_service tn_service_checkout read_sentences)
   target_precompile_headers(${target} REUSE_FROM tn_headers)
 endforeach()

@@ -75,7 +75,7 @@ foreach(folder IN LISTS TN_LIBRARIES)
 endforeach()
 add_dependencies(platform_recorder_tests tarnivel_recorder)
 tn_add_tests(architecture tn_base_core)
-tn_add_tests(service tn_net_test_support tn_coach_reminders tn_service)
+tn_add_tests(service tn_net_test_support tn_coach_reminders tn_service_checkout tn_service)
 set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/service/with_service_test.cpp PROPERTIES
   COMPILE_DEFINITIONS TN_SERVICE="$<TARGET_FILE:tarnivel_service>")
 add_dependencies(service_tests tarnivel_service)
@@ -94,11 +94,6 @@ add_dependencies(program_tests tarnivel_service)
 add_executable(hear_coach ${CMAKE_SOURCE_DIR}/tests/support/played_match/main.cpp)
 target_precompile_headers(hear_coach REUSE_FROM tn_headers)
 target_link_libraries(hear_coach PRIVATE tn_played_match_support)
-# And what the service understands of sentences in a file; scripts/learn has it learn them anew.
-file(GLOB sources CONFIGURE_DEPENDS ${support}/reader/*.cpp)
-add_executable(read_sentences EXCLUDE_FROM_ALL ${sources})
-target_precompile_headers(read_sentences REUSE_FROM tn_headers)
-target_link_libraries(read_sentences PRIVATE tn_test_support tn_service)
 
 # Every test NAME has a target NAME_tests that builds what it needs: for the pages' own tests the installed packages, for
 # the last two nothing.

@@ -361,10 +361,6 @@ bool take_start(std::string_view& text, std::string_view start) {
     return true;
 }
 
-std::string_view plain_name(const Word& word) {
-    return word.text.substr(0, std::min(word.text.find("'s"), word.text.find("’s")));
-}
-
 Vocabulary::Vocabulary(const Json& words) {
     lexicon_.add(json_document("names.json"));
     lexicon_.add(words);

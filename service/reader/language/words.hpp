@@ -37,7 +37,6 @@ void join_words(std::vector<Word>& words, std::size_t first, std::size_t last, s
 
 std::string_view between(const char* begin, const char* end);     // nothing where the one isn't before the other
 bool take_start(std::string_view& text, std::string_view start);  // false, and nothing changes, where it isn't there
-std::string_view plain_name(const Word& word);                    // "Baron’s up": "Baron"
 
 // Reads sentences in Chinese and English by the tables in service/resources: who and what there is, by names.json, and
 // the words of one purpose. Names of champions come from the catalogue. Amounts are words of the groups "time" (in

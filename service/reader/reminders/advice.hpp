@@ -7,7 +7,4 @@ namespace tarnivel::reader {
 // Whether he tells himself what to do, without asking for anything
 bool is_order_to_himself(std::span<const Word> sentence);
 
-// The words of it; empty where he names a moment, whatever that is.
-std::string_view advice_in(std::span<const Word> sentence);
-
 }

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/words.hpp"
 #include "service/reader/language/people.hpp"
-#include "service/reader/reminders/flashes.hpp"
 
 namespace tarnivel::reader {
 
@@ -13,6 +12,10 @@ using Place = Part::iterator;
 
 constexpr std::string_view people[] = {"person", "friend", "foe",     "rival",   "mate",
                                        "laner",  "ally",   "unsided", "jungler", "either"};
+
+bool is_flash(const Word& word) {
+    return ascii_equal(word.text, "flashed") || (word.as("spell") && word.as("spell")->value == "flash");
+}
 
 bool ends_clause(const Word& word) {
     return means_any(word, {"stop", "clause", "ask", "and"}) || ascii_equal(word.text, "say");
@@ -168,13 +171,22 @@ bool is_own_flash(Part when, Place flash) {
     return owner && means_any(*owner, {"self", "friend"}) && !owner->as("foe");
 }
 
-// "Their adc | has | flash": he hasn't used it, or has it back.
+// "Their adc | has | flash", "闪现 | 好了": he hasn't used it, or has it back.
 bool has_flash(Part when) {
+    const auto has_it = [](const Word& word, const Word& next) {
+        return (word.as("has") && one_of(ascii_lower(next.text), {"it", "one"})) ||
+               (word.text == "一" && next.text == "有");
+    };
+    if (std::ranges::adjacent_find(when, has_it) != when.end()) return true;
     const auto ends = [](const Word& word) {
         return ends_clause(word) || means_any(word, {"then", "summon", "ready_word", "particle"});
     };
     for (Place flash = when.begin(); flash != when.end(); ++flash) {
-        if (!is_flash(*flash) || (flash + 1 != when.end() && !ends(flash[1]))) continue;
+        if (!is_flash(*flash)) continue;
+        const Part rest(flash + 1, when.end());
+        const bool speaks_of_other = says_any(rest, {"ability", "ultimate", "item"});
+        if (!speaks_of_other && says_any(rest, {"ready", "ready_word"}) && !says_any(rest, {"not"})) return true;
+        if (flash + 1 != when.end() && !ends(flash[1])) continue;
         Place has = flash;
         while (has != when.begin() && one_of(ascii_lower((has - 1)->text), {"his", "her", "their"})) --has;
         const bool is_said = has != when.begin() && (has - 1)->as("has");
@@ -183,7 +195,7 @@ bool has_flash(Part when) {
     return false;
 }
 
-// "Baron | is taken", "drake is taken | by | us"
+// "Baron | is taken", "drake is taken | by | us", "baron | is up"
 std::string_view kind_of_monster(std::string_view found, Part when) {
     if (!one_of(found, {"spawned", "spawns_soon", "taken", "we_take", "they_take", "we_do"}) ||
         says_any(when,
@@ -191,9 +203,11 @@ std::string_view kind_of_monster(std::string_view found, Part when) {
         return found;
     for (Place monster = when.begin(); monster != when.end(); ++monster) {
         if (!monster->as("objective")) continue;
-        const Place fate = std::find_if_not(monster + 1, when.end(), [](const Word& word) {
-            return is_light(word) && !means_any(word, {"taken", "fall"});
+        const auto is_there = [](const Word& word) { return word.as("lives") || one_of(word.text, {"在", "还在"}); };
+        const Place fate = std::find_if_not(monster + 1, when.end(), [&](const Word& word) {
+            return is_light(word) && !means_any(word, {"taken", "fall"}) && !is_there(word);
         });
+        if (fate != when.end() && is_there(*fate) && found == "spawns_soon") return "spawned";
         if (fate == when.end() || !means_any(*fate, {"taken", "fall"}) || means_any(*fate, {"spawn", "lives"}))
             continue;
         const Place by = fate + 1;

@@ -21,9 +21,6 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
 
 bool is_for_friend(std::string_view text);  // "follow her", "跟着她": he may well mean a teammate
 
-// "His flash is up", "他闪好了": that comes minutes after it was used.
-bool tells_of_flash(std::string_view text, std::span<const Word> sentence);
-
 // As if he had asked to hear something at this moment alone
 std::vector<LikelyMoment> moments_in(std::span<const Word> when);
 
@@ -36,9 +33,5 @@ std::vector<Word> without_text(std::string_view text, const std::vector<Word>& s
 bool names_something(std::span<const Word> part);  // "yell" and "if" are no moment by themselves
 bool begins_in(std::string_view text, const Word& word);
 bool is_amount(const Word& word);
-
-// What is said of a moment that is only near to his, by why it is no nearer: "There may be a fight". Empty where what
-// has happened tells as much.
-std::string near_text(std::string_view why, const std::vector<Word>& sentence, std::string_view language);
 
 }

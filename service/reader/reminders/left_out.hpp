@@ -9,9 +9,6 @@ namespace tarnivel::reader {
 
 bool tells_when(const Word& word);  // "low", "dragon": it may be part of a moment
 
-// Whether words like this one stand beside such a moment without saying more about when
-bool goes_with(std::string_view kind, const Word& word);
-
 // "At 10 minutes | under 70 cs": what else he said of when it shall come. The phrase holds what was filled in and what
 // it "says".
 LeftOut left_out(std::string_view kind, std::span<const Word> when, std::span<const Slot> says, const Filling& filling);

@@ -20,10 +20,7 @@ struct LeftOut {
     std::string words;  // his own, for him to read
     int more = 0,       // that say more than such a moment holds
         usual = 0,      // of all that could tell of a moment
-        amounts = 0, names = 0,
-        twists = 0;                      // "unless", "until", "not"
-    bool is_denied = false;              // "if I haven't died"
-    bool is_condition = false;           // the words tell when it shall not come
+        amounts = 0;
     std::vector<std::string_view> held;  // the words that it does hold, as they stand in the sentence
 
     bool holds(std::string_view word) const {
@@ -39,11 +36,10 @@ struct Conditions {
     std::string_view refusal;         // why the program can't know one of them: a key of the table's texts
     std::string_view why;             // why he is asked whether he means this, where he said something else: the same
     LeftOut left_out;
-    int guessed = 0;               // of what the moment needs, how much he didn't say
-    bool is_unsure_whose = false;  // of whom he speaks
-    std::optional<double> delay;   // seconds after them
-    bool is_for_once = false;      // though it goes on to happen: "our third dragon"
-    bool are_all = false;          // two moments that are plain by themselves and leave nothing out
+    int guessed = 0;              // of what the moment needs, how much he didn't say
+    bool is_unsure = false;       // of whom he speaks, or whether that is all
+    std::optional<double> delay;  // seconds after them
+    bool is_for_once = false;     // though it goes on to happen: "our third dragon"
 };
 
 // A number that was left out, "{?}" in the phrase, stays open: what it may be is "KIND FIELD" of the known conditions.

@@ -78,6 +78,12 @@ const Word* refusing(Sentence before) {
             return nullptr;
     if (before.empty()) return nullptr;
     const Word& no = before.back();
+    // "问问我要 | 不要 | 去下路": he asks whether.
+    constexpr std::string_view chinese_no = "不";
+    const bool is_question = before.size() > 1 && no.text.starts_with(chinese_no) &&
+                             no.text.size() > chinese_no.size() &&
+                             before[before.size() - 2].text.ends_with(no.text.substr(chinese_no.size()));
+    if (is_question) return nullptr;
     if (before.size() == 1 || is_plain_no(no) || no.as("no")->value == "own") return &no;
     const Word& last = before[before.size() - 2];
     const bool begins = means_any(last, {"stop", "ask", "told", "then", "joint", "please"});
@@ -112,8 +118,10 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
     // "Don't let me | not ward", "别让我 | 不带真眼出门": he says no twice, and both count. In "拦着我 | 别打架" they
     // are one.
     const auto is_second_no = [&](auto word) {
-        return word > sentence.begin() && word < sentence.end() && word->as("no") && (word - 1)->as("forbid") &&
-               !is_set_apart(*(word - 1), *word) && !is_plain_no(*word);
+        if (word <= sentence.begin() || word >= sentence.end() || !word->as("no") || is_plain_no(*word)) return false;
+        auto first_no = word - 1;  // "别让我 | 老 | 不看小地图"
+        while (first_no > sentence.begin() && !first_no->as("forbid") && says_little(*first_no)) --first_no;
+        return first_no->as("forbid") && !is_set_apart(*(word - 1), *word);
     };
     if (!wanted.empty() && first > sentence.begin() && is_second_no(first - 1)) {
         --first;
@@ -140,77 +148,6 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
         return joined(is_ascii(wanted) ? "don't" : "别", wanted);
     const Word* no = refusing(before);
     return std::string(no ? between(no->text.data(), wanted.end()) : wanted);
-}
-
-std::string forbidden_deed(Sentence sentence) {
-    const auto stops = [](const Word& word) {
-        return word.as("forbid") &&
-               (one_of(ascii_lower(word.text), {"stop me", "hold me back"}) || !is_ascii(word.text));
-    };
-    const auto forbid = std::ranges::find_if(sentence, stops);
-    if (forbid == sentence.end()) return {};
-    const bool is_first = forbid + 1 != sentence.end() && (forbid + 1)->as("clause");  // "stop me if I chase"
-    if (!is_first && !std::all_of(forbid + 1, sentence.end(), says_nothing)) return {};
-    const Sentence clause = is_first ? Sentence(forbid + 1, sentence.end()) : Sentence(sentence.begin(), forbid);
-    const auto self = std::ranges::find_if(clause, [](const Word& word) {
-        return one_of(ascii_lower(word.text), {"i", "我"});
-    });
-    if (self == clause.end() || self + 1 == clause.end()) return {};
-    const auto ends = [](const Word& word) { return means_any(word, {"stop", "then", "ask", "clause", "forbid"}); };
-    const auto begin = self + 1, end = std::find_if(begin, clause.end(), ends);
-    const bool is_deed =
-        begin != end &&
-        means_any(*begin, {"do", "leave", "go", "back", "push", "fight", "dive", "overextends", "crosses_river"}) &&
-        !means_any(*begin, {"copula", "enough", "low", "die", "has"});
-    const bool is_chinese = !is_ascii(forbid->text);
-    if (!is_deed || (is_chinese && says_any({begin, end}, {"no", "negation"}))) return {};
-    return joined(is_chinese ? "别" : "don't", between(begin->text.data(), (end - 1)->text.end()));
-}
-
-std::string broken_habit(std::string_view said) {
-    const std::string all = ascii_lower(said);
-    const std::size_t request = all.find(" not to");
-    const std::string_view after = std::string_view(all).substr(std::min(all.size(), request + 7));
-    const bool is_whole =
-        request != all.npos && (after.empty() || !after.starts_with(' ') ||
-                                std::ranges::any_of(Words{" when", " if", " every", " please"},
-                                                    [&](auto end) { return after.starts_with(end); }));
-    if (!is_whole) return {};
-    for (const std::string_view habit :
-         {"i always ", "i keep ", "i usually ", "i often ", "i tend to ", "i love to "}) {
-        const std::size_t at = all.find(habit);
-        if (at == all.npos || at > request) continue;
-        const std::size_t begin = at + habit.size();
-        std::size_t end = request;
-        for (const std::string_view next :
-             {" when", " if", " and ", " so ", ",", ".", ";", " every time", " after", " remind", " tell"})
-            end = std::min(end, all.find(next, begin));
-        const std::string_view deed = trim(said.substr(begin, end - begin));
-        if (deed.empty()) continue;
-        const bool goes_on = deed.substr(0, deed.find(' ')).ends_with("ing");
-        return fmt::format("{} {}", goes_on ? "Stop" : "Don't", deed);
-    }
-    return {};
-}
-
-std::string_view left_undone(std::string_view wanted, Sentence sentence) {
-    const auto denies = [](std::string_view word) { return one_of(ascii_lower(word), {"dont", "don't"}); };
-    const std::size_t space = wanted.find(' ');
-    const bool begins_so = space != wanted.npos && denies(wanted.substr(0, space));
-    const auto first =
-        std::ranges::find_if(sentence, [&](const Word& word) { return word.text.data() >= wanted.data(); });
-    const bool stands_so = first != sentence.begin() && first != sentence.end() && denies((first - 1)->text);
-    const bool is_condition = std::any_of(sentence.begin(), first, [](const Word& word) {
-        return means_any(word, {"clause", "when"});
-    });
-    const auto last =
-        std::find_if(first, sentence.end(), [&](const Word& word) { return word.text.data() >= wanted.end(); });
-    const auto asks = [](const Word& word) { return word.as("ask") != nullptr; };
-    const bool is_last = std::any_of(last, sentence.end(), asks) && std::all_of(last, sentence.end(), [&](auto& word) {
-                             return asks(word) || says_nothing(word);
-                         });
-    if (!is_condition || !is_last || (!begins_so && !stands_so)) return {};
-    return begins_so ? trim(wanted.substr(space)) : wanted;
 }
 
 namespace {

@@ -11,17 +11,6 @@ namespace tarnivel::reader {
 // reads a reminder, its words come through here, so that none can tell him the opposite.
 std::string with_its_no(std::span<const Word> sentence, std::string_view wanted);
 
-// "I always chase, remind me not to": what he does and shouldn't, as something to hear. Nothing where he says no such
-// thing.
-std::string broken_habit(std::string_view said);
-
-// "If I have wards and | don't place them | bug me": what he leaves undone then is what he wants to hear.
-std::string_view left_undone(std::string_view wanted, std::span<const Word> sentence);
-
-// "If I walk out of base without spending my gold, stop me", "stop me if I chase", "我追过河道就拦着我": what he
-// forbids is all that he says of the moment. Nothing where that is no deed of his.
-std::string forbidden_deed(std::span<const Word> sentence);
-
 // "Don't tell me about dragon", "remove the one for dragon": he wants no new reminder.
 bool wants_silence(std::span<const Word> sentence);
 

@@ -14,12 +14,11 @@ std::string doubt_about(const Conditions& conditions, std::string_view language)
     if (!conditions.refusal.empty()) return std::string(text_of(texts[conditions.refusal][language]));
     const std::string why(text_of(texts[conditions.why][language]));
     const std::string& left_out = conditions.left_out.words;
-    if (left_out.empty() || (!why.empty() && !conditions.left_out.is_condition)) return why;
+    if (left_out.empty() || !why.empty()) return why;
     constexpr std::size_t longest = 40;
     const bool is_long = count_characters(left_out) > longest;
     const std::string words = clip_text(left_out, longest) + (is_long ? "…" : "");
-    return fmt::format("{}{}{}", why, why.empty() || language == "zh" ? "" : " ",
-                       replace_all(std::string(text_of(texts["left_out"][language])), "{words}", words));
+    return replace_all(std::string(text_of(texts["left_out"][language])), "{words}", words);
 }
 
 }
@@ -36,7 +35,7 @@ Json refusal(std::string_view why, std::string_view said) {
 }
 
 Json answer_with(const Wish& wish, std::string_view said) {
-    const auto& [kind, conditions, text, settings, heard, has_own_text, sureness, evidence] = wish;
+    const auto& [kind, conditions, text, settings, has_own_text, sureness, evidence] = wish;
     // He may choose another moment for what he wants to hear.
     const bool is_without_moment = conditions.refusal == "unseen" && has_own_text;
     if (!conditions.refusal.empty() && !is_without_moment) return refusal(conditions.refusal, said);

@@ -4,9 +4,7 @@
 #include "base/core/words.hpp"
 #include "service/reader/language/people.hpp"
 #include "service/reader/reminders/agreement.hpp"
-#include "service/reader/reminders/distinctions.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
-#include "service/reader/reminders/time_spans.hpp"
 
 namespace tarnivel::reader {
 
@@ -72,12 +70,6 @@ void mark_as_own_role(std::vector<Word>& words, std::size_t at) {
                               (at + 1 < words.size() && one_of(words[at + 1].text, {"的时候", "的话", "时"}));
     words[at].meanings = {{"fill", ""}};
     if (is_condition) words[at].meanings.push_back({"own_role", ""});
-    // "4 of them are bot and I'm | top": where he is
-    const std::string said = ascii_lower(words[at].text);
-    const bool names_other_lane = std::ranges::any_of(words, [&](const Word& word) {
-        return &word != &words[at] && means_any(word, {"lane", "place", "objective"});
-    });
-    if (names_other_lane && one_of(said, {"top", "bot"})) words[at].plain.push_back({"own_half", said});
 }
 
 // "When I'm | Sivir": he plays her, and nobody does anything.
@@ -315,13 +307,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     name_team(words);
     tell_who_is_stronger(words);
     tell_low_from_prey(words);
-    mark_distinctions(words);
     words = join_people(std::move(words));
-    name_theirs(words);
-    tell_unseen_amounts(words);
-    mark_not_yet(words);
-    mark_time_of_day(words);
-    mark_few(words);
     add_plain_meanings(words, text);
     mark_contrasts(words);
     carry_side(words);

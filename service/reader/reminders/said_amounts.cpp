@@ -94,6 +94,15 @@ void forget_lacking(std::vector<Word>& when) {
     }
 }
 
+// "When he isn't | 6 | yet and I am": nobody is six levels ahead, so it is who has that level first.
+void tell_race(std::vector<Word>& when) {
+    constexpr double most_ahead = 5;
+    for (Word& word : when)
+        for (const char* group : {"level", "small"})
+            if (word.as(group) && value_in(word, group) > most_ahead && !says_any(when, {"first"}))
+                word.meanings.push_back({"first", ""});
+}
+
 // Who is behind while his opponent is 6 has level 5.
 void tell_level_before(std::vector<Word>& when) {
     constexpr double least = 3;
@@ -157,6 +166,7 @@ void heed_called_amount(std::vector<Word>& when) {
 
 void tell_amounts(std::string_view kind, std::vector<Word>& when) {
     if (one_of(kind, {"cs_behind", "cs_ahead"})) tell_minute_from_farm(when);
+    if (one_of(kind, {"level_behind", "level_ahead"})) tell_race(when);
     if (kind == "level_behind") tell_level_before(when);
     if (one_of(kind, {"cs", "cs_below"})) tell_rate(when);
     if (kind == "cs_below" || (kind == "cs" && says_any(when, {"rate"}))) tell_farm_from_time(when);

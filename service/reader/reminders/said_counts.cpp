@@ -3,7 +3,6 @@
 #include <cmath>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
-#include "service/reader/reminders/distinctions.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
 
 namespace tarnivel::reader {
@@ -132,6 +131,23 @@ void count_more_than(std::vector<Word>& when) {
                 count && one_of(meaning.group, {"kills", "deaths", "assists", "people", "number", "times", "foes"}))
                 meaning.value = std::to_string(*count + 1);
     }
+}
+
+// "They have | two towers | left", "只剩 | 门牙塔"
+std::optional<double> buildings_left(std::span<const Word> when) {
+    constexpr double of_nexus = 2, most = 10;
+    const auto is_left = [](const Word& word) {
+        return one_of(ascii_lower(word.text),
+                      {"left", "remaining", "剩", "剩下", "只剩", "只剩下", "就剩", "还剩", "仅剩"});
+    };
+    if (std::ranges::none_of(when, is_left) || says_any(when, {"bar", "hurt", "percent", "time"})) return {};
+    for (const Word& word : when)
+        for (const char* group : {"towers", "people", "number"})
+            if (word.as(group) && value_in(word, group) <= most) return value_in(word, group);
+    const auto is_nexus = [](const Word& word) {
+        return std::ranges::any_of(word.meanings, [](const Meaning& each) { return each.value == "门牙塔"; });
+    };
+    return std::ranges::any_of(when, is_nexus) ? std::optional(of_nexus) : std::nullopt;
 }
 
 // "最 | 后 | 一座 | 高地塔", "they have | two towers | left": how many have fallen when the last one does, or so many

@@ -6,10 +6,8 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "service/reader/language/people.hpp"
-#include "service/reader/reminders/exceptions.hpp"
 #include "service/reader/reminders/filling.hpp"
 #include "service/reader/reminders/left_out.hpp"
-#include "service/reader/reminders/said_counts.hpp"
 #include "service/reader/reminders/words_of_moment.hpp"
 
 namespace tarnivel::reader {
@@ -101,10 +99,6 @@ void add_left_out(LeftOut& all, LeftOut more) {
     all.more += more.more;
     all.usual += more.usual;
     all.amounts += more.amounts;
-    all.names += more.names;
-    all.twists += more.twists;
-    all.is_denied |= more.is_denied;
-    all.is_condition |= more.is_condition;
     all.held.insert(all.held.end(), more.held.begin(), more.held.end());
 }
 
@@ -276,25 +270,21 @@ std::optional<Conditions> moment_of(std::string_view kind, std::string_view text
         Conditions one;
         return add_condition(one, kind, when) ? std::optional(std::move(one)) : std::nullopt;
     });
-    if (!conditions || is_opposite(conditions->left_out, sentence)) return {};
-    forget_exception(conditions->left_out, sentence);
+    if (!conditions) return {};
     if (is_for_friend(text)) ask_whose(conditions->phrases, when);
     // "Bear shows bot": somebody, and perhaps not their jungler
-    conditions->is_unsure_whose |=
-        kind == "jungler_seen" && !says_any(when, {"jungler", "role", "champion", "him", "gank"});
+    conditions->is_unsure |= kind == "jungler_seen" && !says_any(when, {"jungler", "role", "champion", "him", "gank"});
+    // "Zed is dead | but | Lee is alive": one of them alone may not be it.
+    conditions->is_unsure |= std::ranges::any_of(when, [](const Word& word) {
+        return std::ranges::any_of(word.plain, [](const Meaning& each) { return each.group == "and"; });
+    });
+    // "Our ADC has more gold than theirs": only his own lane is compared.
+    conditions->is_unsure |=
+        says_any(when, {"mate"}) && text_of(std::as_const(conditions->phrases)[0]).starts_with("对位");
     // "Heal him at 20% health": whose?
-    conditions->is_unsure_whose |=
+    conditions->is_unsure |=
         one_of(kind, {"my_health", "my_mana"}) && !says_any(when, {"self"}) && speaks_of_others(text, sentence);
     return conditions;
-}
-
-std::optional<Conditions> moment_by_itself(std::string_view kind, std::span<const Word> part) {
-    Conditions conditions;
-    const bool is_one = add_condition(conditions, kind, counted(kind, part));
-    const LeftOut& left = conditions.left_out;
-    const bool is_plain = is_one && conditions.refusal.empty() && conditions.missing.empty() &&
-                          conditions.joined == "and" && left.more == 0 && !left.is_denied && left.words.empty();
-    return is_plain ? std::optional(std::move(conditions)) : std::nullopt;
 }
 
 }

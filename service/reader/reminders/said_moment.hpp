@@ -7,9 +7,6 @@ namespace tarnivel::reader {
 // The moment of that kind, filled with what he says of when; nothing where his words don't make one
 std::optional<Conditions> moment_of(std::string_view kind, std::string_view text, const std::vector<Word>& sentence);
 
-// What that part of a sentence means as such a moment, if it leaves nothing out
-std::optional<Conditions> moment_by_itself(std::string_view kind, std::span<const Word> part);
-
 // The same beside others that hold already; false where the words don't make one
 bool add_condition(Conditions& conditions, std::string_view kind, std::span<const Word> when);
 

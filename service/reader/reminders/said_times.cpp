@@ -12,8 +12,6 @@ namespace {
 
 using Part = std::span<const Word>;
 
-bool is_time(const Word& word) { return means_any(word, {"match_minute", "time", "moment"}); }
-
 // "Twice a minute", "每分钟提醒我两次": the time from one to the next
 void part_time(std::vector<Word>& when) {
     const auto times = std::ranges::find_if(when, [](const Word& word) { return word.as("times") != nullptr; });
@@ -142,9 +140,13 @@ void wait_long_enough(std::string_view kind, std::vector<Word>& when) {
     const bool is_long =
         kind == "several_unseen" || says_any(when, {"jungler", "people", "foes", "number", "everybody"});
     const double least = is_long ? 15 : 10;
-    for (Word& word : when)
-        if (word.as("time") && value_in(word, "time") < least)
-            word.meanings = {{"time", fmt::format("{:.0f}", least)}, {"too_short", ""}};
+    constexpr double longest = 300;  // "after 25 minutes" is a time of the match
+    for (Word& word : when) {
+        if (!word.as("time")) continue;
+        const double seconds = value_in(word, "time");
+        if (seconds < least) word.meanings = {{"time", fmt::format("{:.0f}", least)}, {"too_short", ""}};
+        if (seconds > longest) word.meanings = {{"looked_at", fmt::format("{:.0f}", seconds)}};
+    }
 }
 
 // "前四分钟 | 没看到对面打野", "in the first | 4 minutes": until when it holds, and not how long he has to be gone
@@ -231,64 +233,7 @@ void mark_time_from_now(std::vector<Word>& when) {
 
 }
 
-bool is_before_time(std::span<const Word> when) { return place_before_time(when).has_value(); }
-
 bool is_clause_mark(const Word& word) { return word.as("stop") && word.text != "、"; }
-
-// "二十分钟大龙，十九分钟叫我", "6 min grubs, remind me at 5:40": the one at which he wants to be called
-void heed_called_time(std::vector<Word>& when, std::string_view text) {
-    if (std::ranges::adjacent_find(when, is_lead) != when.end()) return;  // it needs the other one
-    const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
-    // "二十分钟大龙刷 十九分半提醒我", "七分五十虫子没了 提醒我 | 七分二十过去"
-    const bool is_told_after = ask != when.end() && ask + 1 != when.end() && is_time(ask[1]);
-    auto clause = ask;
-    while (!is_told_after && clause != when.begin() && !is_clause_mark(*(clause - 1)) &&
-           (clause == ask || !is_set_apart(*(clause - 1), *clause)))
-        --clause;
-    // "对面打野三分钟来抓我，两分五十提醒我"
-    const bool is_fact =
-        std::any_of(when.begin(), clause, is_time) && std::any_of(when.begin(), clause, [](const Word& word) {
-            return means_any(word, {"role", "champion", "side", "opponent", "him", "plates"});
-        });
-    const bool is_told_before =
-        is_fact || std::any_of(when.begin(), clause, [](const Word& word) { return word.as("objective"); });
-    if (is_told_before && (is_told_after || std::any_of(clause, ask, is_time))) {
-        when.erase(when.begin(), clause);
-        if (is_told_after) return;
-    }
-    // "Baron is up at 20, so tell me | at 19 | to ward"
-    const auto called = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
-    if (when.end() - called > 2 && one_of(ascii_lower(called[1].text), {"at", "@"}) && is_time(called[2]))
-        when.erase(std::remove_if(when.begin(), called, is_time), called);
-    const auto follows = [&](auto is_such) {
-        return std::ranges::any_of(when,
-                                   [&](const Word& word) { return is_such(word) && word.text.data() >= text.end(); });
-    };
-    if (text.empty() || !follows(is_time) || !follows([](const Word& word) { return word.as("ask") != nullptr; }))
-        return;
-    std::erase_if(when, [&](const Word& word) { return is_time(word) && word.text.data() < text.data(); });
-}
-
-// "Pizza in the oven, 12 minutes": what goes on beside the match is counted from now.
-void mark_time_of_chore(std::vector<Word>& when, Part sentence) {
-    if (!says_any(sentence, {"chore"})) return;
-    for (Word& word : when) {
-        const auto place =
-            std::ranges::find(sentence, word.text.data(), [](const Word& each) { return each.text.data(); });
-        if (!word.as("time") || place == sentence.end()) continue;
-        // "外卖 | 半小时左右到", "洗衣机 | 还要 | 15分钟 | 洗完"
-        const auto is_light = [](const Word& each) {
-            return means_any(each, {"fill", "particle", "left", "go", "in", "take", "copula", "soon"}) ||
-                   one_of(each.text, {"好", "好了", "就好"});
-        };
-        auto before = place;
-        while (before != sentence.begin() && is_light(*(before - 1))) --before;
-        const auto after = std::find_if_not(place + 1, sentence.end(), is_light);
-        const bool begins = before == sentence.begin() || means_any(*(before - 1), {"stop", "chore"}),
-                   ends = after == sentence.end() || means_any(*after, {"stop", "ask", "please", "chore"});
-        if (begins && ends) word.meanings.push_back({"from_now", word.as("time")->value});
-    }
-}
 
 void tell_times(std::string_view kind, std::vector<Word>& when) {
     if (kind == "every") part_time(when);

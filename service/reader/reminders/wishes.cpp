@@ -4,12 +4,11 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
-#include "service/reader/reminders/advice.hpp"
 #include "service/reader/reminders/delays.hpp"
-#include "service/reader/reminders/left_out.hpp"
+#include "service/reader/reminders/learned_reminder.hpp"
+#include "service/reader/reminders/negations.hpp"
 #include "service/reader/reminders/reminder_words.hpp"
 #include "service/reader/reminders/said_moment.hpp"
-#include "service/reader/reminders/words_to_hear.hpp"
 
 namespace tarnivel::reader {
 
@@ -115,29 +114,25 @@ Plain without_settings(std::vector<Word> words) {
 
 namespace {
 
-Wish wish_of(Reading reading, const Plain& way, const std::vector<Word>& whole, std::string_view said) {
-    WordsToHear words = words_to_hear(reading, way.words, whole, said);
-    Wish wish{reading.kind,          std::move(reading.conditions),
-              std::move(words.text), way.settings,
-              words.heard,           words.are_own,
-              reading.sureness,      std::move(reading.evidence)};
-    if (wish.conditions.refusal.empty()) wish.conditions.refusal = words.refusal;
-    if (!words.why.empty()) wish.conditions.why = words.why;
-    // "Tell me if my vision score is under 10 at 15 min": the mere time tells him nothing.
-    if (wish.conditions.why == "time_alone" && !wish.has_own_text && wish.conditions.refusal.empty())
-        wish.conditions.refusal = "unseen";
-    // "When we're aced tell me how long I'm dead": only of somebody who has died it is known.
-    // The first whose moment it is tells it, so that is he.
-    if (wish.kind == "they_ace" && wish.text.contains("{respawn_in}")) {
-        Json phrases = Json::array({"我阵亡"});
-        for (const Json& phrase : std::as_const(wish.conditions.phrases).items()) phrases.push(phrase);
-        wish.conditions.phrases = std::move(phrases);
-    }
-    // "When I respawn tell me where their jungler is"
-    const bool is_seen = std::ranges::any_of(std::as_const(wish.conditions.phrases).items(),
-                                             [](const Json& phrase) { return text_of(phrase).contains("露过头"); });
-    if (wish.conditions.why == "jungler_place" && wish.conditions.refusal.empty() && !is_seen)
-        wish.conditions.phrases.push("对面打野60秒内在任意区域露过头");
+// "Stay home | until I have 1300 gold", "no recall | before level 6": by then it is over, and he hears that it's time.
+bool is_over_by_then(const Reading& reading, Part sentence) {
+    const auto& held = reading.conditions.left_out.held;
+    if (held.empty() || !one_of(reading.kind, {"gold", "cs", "kills", "level", "at_time"})) return false;
+    const bool is_forbidden = reading.kind != "at_time" && says_any(sentence, {"forbid", "no"});
+    return std::ranges::any_of(sentence, [&](const Word& word) {
+        const bool comes_first = word.text.data() <= held.front().data();
+        return !begins_in(reading.text, word) &&
+               ((comes_first && means_any(word, {"until", "exception"})) ||
+                (is_forbidden && comes_first == is_ascii(word.text) && word.as("before")));
+    });
+}
+
+Wish wish_of(Reading reading, const Plain& way, const std::vector<Word>& whole) {
+    if (is_over_by_then(reading, way.words)) reading.text = {};
+    std::string text = reading.text.empty() ? "" : with_its_no(whole, reading.text);
+    const bool has_own_text = !text.empty();
+    Wish wish{reading.kind,     std::move(reading.conditions), std::move(text), way.settings, has_own_text,
+              reading.sureness, std::move(reading.evidence)};
     if (wish.conditions.is_for_once || (wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions)))
         wish.settings.most = 1;
     if (wish.conditions.delay) wish.settings.delay = wish.conditions.delay;
@@ -157,20 +152,8 @@ std::vector<Wish> likely_wishes(std::string_view said) {
         readings = readings_of(whole);
     }
     std::vector<Wish> wishes;
-    for (Reading& reading : readings) wishes.push_back(wish_of(std::move(reading), way, whole, said));
+    for (Reading& reading : readings) wishes.push_back(wish_of(std::move(reading), way, whole));
     return wishes;
-}
-
-std::optional<Wish> repeated_advice(std::string_view said) {
-    const std::vector<Word> whole = words_of_reminder(said);
-    const Plain way = without_settings(whole);
-    const std::string_view advice = advice_in(way.words);
-    if (advice.empty()) return {};
-    auto conditions = moment_of("every", advice, way.words);
-    if (!conditions) return {};
-    // He hears all of it.
-    conditions->left_out = {};
-    return wish_of({.kind = "every", .text = advice, .conditions = *std::move(conditions)}, way, whole, said);
 }
 
 }

@@ -16,7 +16,6 @@ struct Wish {
     Conditions conditions;
     std::string text;  // with its no
     Settings settings;
-    std::string_view heard;  // his own words for it, as they stand in the sentence
     bool has_own_text = false;
     double sureness = 0;  // of 1, among all
     Evidence evidence;
@@ -24,8 +23,5 @@ struct Wish {
 
 // The likeliest first
 std::vector<Wish> likely_wishes(std::string_view said);
-
-// "Mid's free farm, stay there": without a moment he wants to hear it again and again, all of it.
-std::optional<Wish> repeated_advice(std::string_view said);
 
 }

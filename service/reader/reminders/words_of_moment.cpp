@@ -5,14 +5,10 @@
 #include "base/core/words.hpp"
 #include "service/reader/language/people.hpp"
 #include "service/reader/reminders/agreement.hpp"
-#include "service/reader/reminders/comparisons.hpp"
-#include "service/reader/reminders/distinctions.hpp"
-#include "service/reader/reminders/flashes.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
 #include "service/reader/reminders/said_amounts.hpp"
 #include "service/reader/reminders/said_counts.hpp"
 #include "service/reader/reminders/said_times.hpp"
-#include "service/reader/reminders/time_spans.hpp"
 
 namespace tarnivel::reader {
 
@@ -144,86 +140,11 @@ void begin_at_when(std::vector<Word>& when) {
     }
 }
 
-// "布隆复活了告诉我，| 我跟他一块儿走": what follows the request is why he wants it, unless it says more about when.
-void end_at_request(std::vector<Word>& when) {
-    const auto asks = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") && !word.as("often"); });
-    const auto tells_more = [](const Word& word) {
-        return means_any(word, {"time",      "number", "moment", "percent", "level",    "gold",      "before",
-                                "after",     "until",  "when",   "clause",  "whenever", "every",     "negation",
-                                "exception", "untold", "times",  "no",      "not",      "which_side"});
-    };
-    // "When I die tell me | how long I'm dead and when dragon is"
-    const auto asked = std::find_if_not(asks, when.end(), [](const Word& word) {
-        return means_any(word, {"ask", "told"});
-    });
-    const bool is_question = asked != when.end() && asked->as("question");
-    if (asks == when.end() || !names_something({when.begin(), asks}) ||
-        (!is_question && std::any_of(asks, when.end(), tells_more)))
-        return;
-    when.erase(asks, when.end());
-}
-
-// "When three of them are dead | so we can take baron": why he wants it
-void end_at_purpose(std::vector<Word>& when) {
-    const auto purpose = std::ranges::find_if(
-        when, [](const Word& word) { return word.as("joint") && ascii_lower(word.text).starts_with("so "); });
-    if (!names_something({when.begin(), purpose})) return;
-    when.erase(purpose, std::find_if(purpose, when.end(), [](const Word& word) {
-                   return means_any(word, {"ask", "stop", "clause"});
-               }));
-}
-
 // Who has "baron buff" has taken Baron.
 void name_buffs(std::vector<Word>& when) {
     for (Word& word : when)
         if (const Meaning* buff = word.as("baron_buff"))
             word.meanings = {{"objective", buff->value == "elder" ? "elder" : "baron"}};
-}
-
-// "A minute before | every | Baron": it comes each time anyway.
-void forget_each(std::vector<Word>& when) {
-    for (std::size_t at = 1; at + 1 < when.size(); ++at)
-        if (when[at].as("every") && when[at - 1].as("before") && when[at + 1].as("objective"))
-            when.erase(when.begin() + static_cast<std::ptrdiff_t>(at));
-}
-
-// "十五分钟 | 不管怎样 | 提醒我投降" denies nothing.
-void forget_whatever(std::vector<Word>& when) {
-    for (std::size_t at = 0; at + 1 < when.size(); ++at)
-        if (one_of(when[at].text, {"不", "无"}) && one_of(when[at + 1].text.substr(0, 3), {"管", "论"}))
-            when[at].meanings = {{"fill", ""}};
-}
-
-// "My adc buys | his | first item" names nobody else.
-void forget_owner(std::vector<Word>& when) {
-    if (says_any(when, {"role", "champion", "companion", "mate_word"}))
-        for (Word& word : when)
-            if (is_pronoun(word)) word.meanings = {{"fill", ""}};
-}
-
-// "我们都活着 | 对面少人", but "对面 | 全员活着" and "对面 | 人齐了": who else is spoken of doesn't live.
-void forget_others_alive(std::vector<Word>& when) {
-    const auto all = std::ranges::find_if(when, [](const Word& word) {
-        return std::ranges::any_of(word.meanings, [](const Meaning& each) {
-            return one_of(each.group, {"all_alive", "all_ours"});
-        });
-    });
-    if (all == when.end() || (all != when.begin() && (all - 1)->as("side") && (all - 1)->as("side")->value == "enemy"))
-        return;
-    for (Word& word : when)
-        std::erase_if(word.meanings, [](const Meaning& each) { return each.group == "side" && each.value == "enemy"; });
-}
-
-// "Tell me | her flash is up | 5 min after she used it": whose it is stands in the text.
-void name_flash(std::vector<Word>& when, std::string_view text, Part sentence) {
-    // "对面中单刚交闪，| 好了叫我"
-    const bool is_spent =
-        says_it_is_back(when) && !says_any(when, {"spell", "ability"}) &&
-        std::ranges::any_of(sentence, [&](const Word& word) { return begins_in(text, word) && is_flash(word); });
-    if (!is_spent && !tells_of_flash(text, sentence)) return;
-    std::ranges::copy_if(sentence, std::back_inserter(when), [&](const Word& word) {
-        return begins_in(text, word) && means_any(word, {"spell", "person"});
-    });
 }
 
 // Who or what it is about, and where
@@ -232,10 +153,7 @@ void tell_whom_it_is_about(std::string_view kind, std::vector<Word>& when) {
     mark_unsided(when);
     name_whom_it_meets(kind, when);
     if (kind == several) carry_on(when);
-    const bool is_of_mate = kind == "cant" && says_any(when, {"mate"}) && says_any(when, {"spell"});
-    if (one_of(kind, {"buys", "comes"}) || is_of_mate) forget_owner(when);  // "when | she | leaves mid"
     if (one_of(kind, {"buys", "i_buy"})) name_boots(when);
-    if (kind == "all_alive") forget_others_alive(when);
     if (one_of(kind, {"we_take", "they_take", "taken"})) name_buffs(when);
     if (kind == "fights") heed_place_of_fight(when);
     if (kind == "jungler_seen") turn_denied_half(when);
@@ -245,39 +163,22 @@ void tell_whom_it_is_about(std::string_view kind, std::vector<Word>& when) {
 
 std::vector<Word> words_of_moment(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
-    heed_level_race(when);
-    if (one_of(kind, {"at_time", several})) tell_time_again(when);
-    if (one_of(kind, {"at_time", "until_time", "every", several})) {
-        tell_earliest(when);
-        tell_range(when);
-    }
     forget_own_flash(when);
-    if (kind == "at_time") heed_called_time(when, text);
-    if (one_of(kind, {"at_time", "cant"})) mark_time_of_chore(when, sentence);
     if (one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
         heed_called_amount(when);
-    end_at_request(when);
-    end_at_purpose(when);
     // "Keep telling me" says how often, where nothing else does.
     const bool says_how_often = says_any(when, {"every"});
     std::erase_if(when, [&](const Word& word) {
         return means_any(word, {"ask", "forbid"}) && !word.as("when_to") && (says_how_often || !word.as("often"));
     });
     forget_others(when);
-    forget_each(when);
-    forget_whatever(when);
     forget_namesakes(when);
     begin_at_when(when);
     tell_whom_it_is_about(kind, when);
     if (one_of(kind, {"respawns", several}) && !text.empty()) tell_alive_from_respawn(when);
     tell_counts(kind, when);
     tell_amounts(kind, when);
-    if (kind.ends_with("_ahead") || kind.ends_with("_behind")) name_compared(when);
-    if (kind.starts_with("gold_") || kind.starts_with("team_") || one_of(kind, {"cant", several}))
-        tell_worth_of_kills(when);
     if (kind == "cant") {
-        name_flash(when, text, sentence);
-        tell_flash_time(when);
         name_what_is_ready(when, text, sentence);
         end_at_then(when);
     }

@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 #include <set>
 #include "base/core/json_fields.hpp"
-#include "support/reader/judge_reminders.hpp"
-#include "support/reader/known.hpp"
-#include "support/reader/readings.hpp"
+#include "service/learning/judge_reminders.hpp"
+#include "service/learning/known.hpp"
+#include "service/learning/readings.hpp"
 
 namespace tarnivel::reader {
 namespace {

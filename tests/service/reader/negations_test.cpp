@@ -1,9 +1,9 @@
 #include "service/reader/reminders/negations.hpp"
 #include <gtest/gtest.h>
+#include "service/learning/known.hpp"
+#include "service/learning/readings.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
 #include "service/reader/reminders/reminder_words.hpp"
-#include "support/reader/known.hpp"
-#include "support/reader/readings.hpp"
 
 namespace tarnivel::reader {
 namespace {
@@ -37,6 +37,8 @@ TEST(Negations, StayWithWhatIsForbidden) {
         {"二十分钟后我再单带你就骂我", "单带", "别单带"},
         {"等我六级再单带 你提醒我", "单带", "单带"},
         {"别在大龙刷新之前让我回家", "回家", "别回家"},
+        {"别让我老不看小地图", "看小地图", "别不看小地图"},
+        {"六分钟的时候问问我要不要去下路gank", "去下路gank", "去下路gank"},
     };
     for (const Case& c : cases) {
         const std::string said = c.said;
@@ -65,7 +67,7 @@ TEST(Negations, DontTurnTheMomentRound) {
     for (const auto& [said, meant] :
          {std::pair("when they lose a tower tell me to push", "敌方防御塔被摧毁: Push"),
           {"i'm lower level than ahri tell me to back off", "也许：我比对位等级低至少1级: Back off"},
-          {"when i have over 50% hp tell me to fight", "none"}})
+          {"when i have over 50% hp tell me to fight", "也许：我的血量低于30%: Fight"}})
         EXPECT_EQ(reminder_reading(said), meant) << said;
 }
 

@@ -1,10 +1,11 @@
 #include <gtest/gtest.h>
-#include "support/reader/readings.hpp"
+#include "service/learning/readings.hpp"
 
 namespace tarnivel::reader {
 namespace {
 
-// The sentences of each pair differ in one thing alone, and speak of opposite moments, or of other people.
+// The sentences of each pair differ in one thing alone, and speak of opposite moments, or of other people. "?" is where
+// he is asked, or hears that nobody can know it.
 TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
     struct Pair {
         const char *one, *its_moment, *other, *others_moment;
@@ -22,41 +23,36 @@ TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
          "remind me to ward top side when drake is taken by us", "我方拿下小龙"},
         {"if he has no flash and is low say kill", "对位没有闪现, 对位血量低于40%",
          "if he's low and i have more hp say fight", "对位血量低于40%"},
-        {"when i have no flash and their jungler is visible warn me", "对面打野30秒内在任意区域露过头",
-         "when he has no flash and their jungler is near say kill",
-         "对位没有闪现, 对面打野最快14秒能到我（按5秒内的露头算）"},
-        {"我没闪而且对面打野露头了提醒我小心", "对面打野30秒内在任意区域露过头", "他没闪而且对面打野在附近喊杀",
+        {"when i have no flash and their jungler is visible warn me", "?",
+         "when he has no flash and their jungler is near say kill", "对位没有闪现, 对面打野游走或消失且可能赶到我附近"},
+        {"我没闪而且对面打野露头了提醒我小心", "?", "他没闪而且对面打野在附近喊杀",
          "对位没有闪现, 对面打野游走或消失且可能赶到我附近"},
-        {"when their adc is dead but the support is alive say engage", "敌方AD阵亡, 敌方辅助存活",
-         "when their adc is alive but the support is dead say engage", "敌方AD存活, 敌方辅助阵亡"},
-        {"对面ad死了但是辅助还活着喊我上", "敌方AD阵亡, 敌方辅助存活", "对面ad活着但是辅助死了喊我上",
-         "敌方AD存活, 敌方辅助阵亡"},
-        {"when our mid is dead and theirs is alive tell me to stay back", "我方中单阵亡, 敌方中单存活",
-         "when our mid is alive and theirs is dead tell me to stay back", "我方中单存活, 敌方中单阵亡"},
-        {"我们中单死了对面中单活着提醒我别打", "我方中单阵亡, 敌方中单存活", "我们中单活着对面中单死了提醒我别打",
-         "我方中单存活, 敌方中单阵亡"},
-        {"劫死了但是盲僧活着喊我小心", "哪方「劫」阵亡, 哪方「盲僧」存活", "劫活着但是盲僧死了喊我小心",
-         "哪方「劫」存活, 哪方「盲僧」阵亡"},
+        {"when their adc is dead but the support is alive say engage", "?",
+         "when their adc is alive but the support is dead say engage", "?"},
+        {"对面ad死了但是辅助还活着喊我上", "?", "对面ad活着但是辅助死了喊我上", "?"},
+        {"when our mid is dead and theirs is alive tell me to stay back", "?",
+         "when our mid is alive and theirs is dead tell me to stay back", "?"},
+        {"我们中单死了对面中单活着提醒我别打", "?", "我们中单活着对面中单死了提醒我别打", "?"},
+        {"劫死了但是盲僧活着喊我小心", "?", "劫活着但是盲僧死了喊我小心", "?"},
         {"if i gank remind me to sweep", "我身边看得到的敌方至少1人", "if i get ganked remind me to sweep",
          "对面打野最快14秒能到我（按5秒内的露头算）"},
         {"女警六级了我又残血的话让我回家", "哪方「女警」等级达到6, 我的血量低于30%", "女警六级了又残血的话让我回家",
          "哪方「女警」等级达到6, 对面「女警」血量低于40%"},
-        {"remind me to leave lane at 9:30", "开局570秒", "remind me to leave at 9:30 tonight", "none"},
+        {"remind me to leave lane at 9:30", "开局570秒", "remind me to leave at 9:30 tonight", "?"},
         {"if nobody is missing tell me to push", "15秒没露头的敌人至多1人", "if everybody is missing tell me to push",
          "30秒没露头的敌人至少5人"},
-        {"劫不在视野里提醒我别单带", "对面「劫」已经20秒没露头", "劫在视野里提醒我别单带", "敌方「劫」在任意区域"},
+        {"劫不在视野里提醒我别单带", "对面「劫」已经20秒没露头", "劫在视野里提醒我别单带", "?"},
         {"对面上单不在线上提醒我", "对面上单游走或消失且可能赶到我附近", "对面上单在线上提醒我",
          "敌方上单预计返线不超过5秒"},
-        {"remind me to check map when their mid is not mid", "对面中单已经20秒没露头",
-         "remind me to check map when their mid is mid", "敌方中单预计返线不超过5秒"},
+        {"remind me to check map when their mid is not mid", "?", "remind me to check map when their mid is mid",
+         "敌方中单预计返线不超过5秒"},
         {"when their jungler shows bot tell me to invade", "对面打野30秒内在下半区露过头",
          "when our jungler shows bot tell me to invade", "我方打野在下半区"},
         {"when we're 5 and they're 4 say fight", "我方活着的人比对方多至少1人", "when we're 4 and they're 5 say fight",
-         "我方活着的人比对方少至少1人"},
-        {"when the numbers are in our favor say go", "我方活着的人比对方多至少1人",
-         "when the numbers are in their favor say go", "我方活着的人比对方少"},
-        {"when they have 3 alive and baron is up say rush", "敌方至少2人60秒内复活, 大龙已经刷新且还没被拿",
-         "when we have 3 alive and baron is up say rush", "我方至少2人60秒内复活, 大龙已经刷新且还没被拿"},
+         "?"},
+        {"when the numbers are in our favor say go", "?", "when the numbers are in their favor say go", "?"},
+        {"when they have 3 alive and baron is up say rush", "?", "when we have 3 alive and baron is up say rush",
+         "我方至少2人60秒内复活, 大龙已经刷新且还没被拿"},
         {"if nobody on our team is dead say fight",
          "我方上单存活, 我方打野存活, 我方中单存活, 我方射手存活, 我方辅助存活",
          "if nobody on their team is dead say fight",
@@ -64,11 +60,10 @@ TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
         {"我们没人死就喊打", "我方上单存活, 我方打野存活, 我方中单存活, 我方射手存活, 我方辅助存活", "对面没人死就喊打",
          "敌方上单存活, 敌方打野存活, 敌方中单存活, 敌方射手存活, 敌方辅助存活"},
         {"when he isn't 6 yet and i am say go", "我到6级, 我比对位等级高至少1级", "when i'm not 6 yet and he is say go",
-         "我到5级, 我比对位等级低至少1级"},
+         "?"},
         {"if i'm level 6 and he's still 5 say all in", "我到6级, 我比对位等级高至少1级",
          "if he's level 6 and i'm still 5 say all in", "我到5级, 我比对位等级低至少1级"},
-        {"他比我晚到六喊我打", "我到6级, 我比对位等级高至少1级", "他比我早到六喊我打",
-         "我到5级, 我比对位等级低至少1级"},
+        {"他比我晚到六喊我打", "?", "他比我早到六喊我打", "我到5级, 我比对位等级低至少1级"},
         {"once their darius is 6 say no more trades", "敌方「诺手」等级达到6",
          "until their darius is 6 say no more trades", "敌方「诺手」等级小于6, 每隔120秒"},
         {"诺手到六之后提醒我别换血", "哪方「诺手」等级达到6", "诺手到六之前提醒我别换血",
@@ -80,12 +75,18 @@ TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
          "if their adc has 0 kills at 15 say play for top", "开局900秒, 敌方AD击杀数低于1"},
         {"in the first 5 minutes say ward when jungler is missing", "对面打野已经60秒没露头, 对局时间不到300秒",
          "after the first 5 minutes say ward when jungler is missing", "对面打野已经60秒没露头, 开局300秒"},
-        {"when 3 of them are top and im bot say push", "30秒内在上半区露过头的敌人至少3人, 我在下半区",
-         "when 3 of them are bot and im bot say push", "30秒内在下半区露过头的敌人至少3人, 我在下半区"},
+        {"when 3 of them are top and im bot say push", "?", "when 3 of them are bot and im bot say push", "?"},
+    };
+    const auto expect = [](std::string_view said, std::string_view meant) {
+        const std::string reading = reminder_reading(said);
+        if (meant == "?")
+            EXPECT_TRUE(reading == "none" || reading.starts_with(perhaps)) << said << ": " << reading;
+        else
+            EXPECT_EQ(moment_alone(reading), meant) << said;
     };
     for (const auto& [one, its_moment, other, others_moment] : pairs) {
-        EXPECT_EQ(moment_alone(reminder_reading(one)), its_moment) << one;
-        EXPECT_EQ(moment_alone(reminder_reading(other)), others_moment) << other;
+        expect(one, its_moment);
+        expect(other, others_moment);
     }
 }
 

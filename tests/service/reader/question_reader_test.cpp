@@ -1,6 +1,7 @@
 #include "service/reader/questions/question_reader.hpp"
 #include <gtest/gtest.h>
-#include "support/reader/readings.hpp"
+#include "service/learning/readings.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::reader {
 namespace {

@@ -3,8 +3,8 @@
 #include "base/core/json_fields.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
+#include "service/learning/known.hpp"
 #include "support/parsed.hpp"
-#include "support/reader/known.hpp"
 
 namespace tarnivel::reader {
 namespace {

@@ -7,20 +7,16 @@
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
+#include "service/learning/checkout.hpp"
+#include "service/learning/readings.hpp"
 #include "service/reader/language/documents.hpp"
 #include "service/reader/reminders/moments.hpp"
-#include "service/reader/reminders/negations.hpp"
-#include "service/reader/reminders/reminder_words.hpp"
-#include "service/reader/reminders/said_moment.hpp"
-#include "support/reader/meant_reminder.hpp"
-#include "support/reader/readings.hpp"
-#include "support/surroundings.hpp"
 
 namespace tarnivel::reader {
 
 // Lines of the form "SENTENCE | MEANING"
 inline std::vector<std::string> sentences_in(const std::filesystem::path& file) {
-    const std::string text = read_file(test::source_folder() / file).value();
+    const std::string text = read_file(checkout() / file).value();
     std::vector<std::string> sentences;
     for (const std::string_view line : split(text, '\n'))
         if (line.contains(" | ")) sentences.emplace_back(line);
@@ -45,7 +41,7 @@ struct KnownQuestion {
 inline std::vector<KnownQuestion> known_questions() {
     std::vector<KnownQuestion> questions;
     for (const char* file : {"chinese.txt", "english.txt"}) {
-        const std::string text = read_file(test::source_folder() / "service/known/questions" / file).value();
+        const std::string text = read_file(checkout() / "service/known/questions" / file).value();
         auto match = std::make_shared<const Json>(match_of_questions());
         for (const std::string_view line : split(text, '\n')) {
             if (line.starts_with("@ "))
@@ -107,30 +103,14 @@ inline ReminderExample read_reminder_example(std::string_view line) {
     return example;
 }
 
-// What comes of such an example: its moment filled with his words
-inline MeantReminder meant_by(const ReminderExample& example) {
-    const auto words = words_of_reminder(example.text);
-    const bool is_one = !example.kind.contains('+');
-    const auto moment = is_one ? moment_of(example.kind, example.wanted(), words) : std::nullopt;
-    MeantReminder meant;
-    meant.is_unknowable = example.kind == "cant" || !moment || !moment->refusal.empty();
-    if (!moment || !moment->refusal.empty()) return meant;
-    MeantReminder::Way way{{}, moment->joined == "or", {}, with_its_no(words, example.wanted())};
-    if (moment->delay) way.delay = static_cast<std::uint64_t>(*moment->delay);
-    for (const Json& phrase : std::as_const(moment->phrases).items())
-        way.phrases.push_back(replace_all(std::string(text_of(phrase)), perhaps, ""));
-    meant.ways.push_back(std::move(way));
-    return meant;
-}
-
 inline std::string digest_of_known(std::string_view kind) {
     Hasher all(Digest::sha256);
     for (const char* file : {"chinese.txt", "english.txt"})
-        all.add(read_file(test::source_folder() / "service/known" / kind / file).value());
+        all.add(read_file(checkout() / "service/known" / kind / file).value());
     all.add(json_document(fmt::format("{}.json", kind))["words"].to_text());
     for (const char* words : {"names", "units", "numbers", "spellings"})
         all.add(document(fmt::format("{}.json", words)));
-    all.add(read_file(test::source_folder() / "resources/sources/champion_names.json").value());
+    all.add(read_file(checkout() / "resources/sources/champion_names.json").value());
     return to_hex(all.finish());
 }
 

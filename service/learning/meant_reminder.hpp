@@ -4,8 +4,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "service/learning/readings.hpp"
 #include "service/reader/reminders/moments.hpp"
-#include "support/reader/readings.hpp"
 
 // What a player gets for a sentence, held against what he meant by it
 namespace tarnivel::reader {
@@ -106,26 +106,6 @@ inline bool says_no_alike(std::string_view text, std::string_view meant) {
     return has_no(text) == has_no(meant) || (has_no(text) && ascii_lower(text).starts_with(ascii_lower(meant)));
 }
 
-// "They may be on {objective}", whatever is named there
-inline bool is_filled(std::string_view text, std::string_view usual) {
-    const std::size_t open = usual.find('{');
-    if (open == usual.npos) return ascii_equal(text, usual);
-    if (!ascii_lower(text).starts_with(ascii_lower(usual.substr(0, open)))) return false;
-    const std::string_view rest = usual.substr(usual.find('}') + 1);
-    for (std::size_t at = open + 1; at <= text.size(); ++at)
-        if (is_filled(text.substr(at), rest)) return true;
-    return false;
-}
-
-// None, or "There may be a fight": what the program says of the moment by itself
-inline bool is_usual(std::string_view text) {
-    if (text.empty()) return true;
-    for (const auto& [name, kind] : reminder_table()["near"].members())
-        for (const char* language : {"en", "zh"})
-            if (is_filled(text, text_of(kind[language]))) return true;
-    return false;
-}
-
 enum class Match { none, open, same };
 
 // "Whose Vayne?" leads to ours and theirs.
@@ -191,7 +171,7 @@ inline Understanding judge_way(const MeantReminder::Way& way, const Json& answer
     const bool is_moment = has_all && (is_whole || is_told);
     if (!is_moment)
         return is_doubtful || !answer["missing"].items().empty() ? Understanding::missed : Understanding::wrong;
-    const bool is_text = way.text.empty() ? is_usual(text) : is_like(text, way.text);
+    const bool is_text = way.text.empty() ? text.empty() : is_like(text, way.text);
     if (is_text && !way.text.empty() && !says_no_alike(text, way.text)) return Understanding::opposite;
     if (!is_text) return is_asked ? Understanding::missed : Understanding::worded;
     return is_asked ? Understanding::asked : Understanding::right;

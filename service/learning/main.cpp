@@ -1,10 +1,11 @@
 #include <fstream>
 #include "base/core/json_fields.hpp"
+#include "service/learning/judge_reminders.hpp"
+#include "service/learning/known.hpp"
+#include "service/learning/learn.hpp"
+#include "service/learning/readings.hpp"
+#include "service/reader/reminders/reminder_words.hpp"
 #include "service/reader/reminders/wishes.hpp"
-#include "support/reader/judge_reminders.hpp"
-#include "support/reader/known.hpp"
-#include "support/reader/learn.hpp"
-#include "support/reader/readings.hpp"
 
 // For people who work on the reader: it learns, and shows what it understands of the sentences in a file.
 namespace tarnivel::reader {
@@ -33,9 +34,15 @@ void read_reminders(const char* file) {
     fmt::print("\n");
 }
 
-// The likeliest ways to understand a reminder, and what speaks for and against each
+// What each word of a reminder can mean, then the likeliest ways to understand it, with what speaks for and against
+// each
 void tell_why(std::string_view said) {
     constexpr std::size_t most = 7;
+    for (const Word& word : words_of_reminder(said)) {
+        fmt::print("{}", word.text);
+        for (const auto& [group, value] : word.meanings) fmt::print("  {}:{}", group, value);
+        fmt::print("\n");
+    }
     const auto wishes = likely_wishes(said);
     for (const auto& wish : std::span(wishes).first(std::min(most, wishes.size()))) {
         fmt::print("{:.3f} {} {}: {}\n", wish.sureness, wish.conditions.refusal, wish.conditions.phrases.to_text(),

@@ -5,7 +5,6 @@
 #include "service/reader/questions/question_reader.hpp"
 #include "service/reader/reminders/moments.hpp"
 #include "service/reader/reminders/reminder_reader.hpp"
-#include "support/parsed.hpp"
 
 // What the program understands of a sentence, on one line
 namespace tarnivel::reader {
@@ -33,7 +32,7 @@ inline std::string moment_alone(std::string_view reading) {
 
 // The player is Syndra against Ahri; p5 to p9 are the enemies from the top lane to the support.
 inline const Json& match_of_questions() {
-    static const Json facts = parsed(R"({"laneOpponent": "p7", "players": [
+    static const Json facts = parse_json(R"({"laneOpponent": "p7", "players": [
         {"id": "p0", "side": "ally", "token": "garen", "role": "TOP"},
         {"id": "p1", "side": "ally", "token": "sejuani", "role": "JUNGLE"},
         {"id": "p2", "side": "ally", "token": "syndra", "role": "MID", "self": true},
@@ -43,7 +42,8 @@ inline const Json& match_of_questions() {
         {"id": "p6", "side": "enemy", "token": "leesin", "role": "JUNGLE"},
         {"id": "p7", "side": "enemy", "token": "ahri", "role": "MID"},
         {"id": "p8", "side": "enemy", "token": "caitlyn", "role": "ADC"},
-        {"id": "p9", "side": "enemy", "token": "lux", "role": "SUPPORT"}]})");
+        {"id": "p9", "side": "enemy", "token": "lux", "role": "SUPPORT"}]})")
+                                  .value();
     return facts;
 }
 

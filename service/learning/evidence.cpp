@@ -1,10 +1,10 @@
 #include <cmath>
 #include <future>
 #include <map>
+#include "service/learning/known.hpp"
+#include "service/learning/learn.hpp"
+#include "service/learning/meant_reminder.hpp"
 #include "service/reader/reminders/reminder_answer.hpp"
-#include "support/reader/known.hpp"
-#include "support/reader/learn.hpp"
-#include "support/reader/meant_reminder.hpp"
 
 namespace tarnivel::reader {
 namespace {
@@ -63,17 +63,18 @@ std::map<std::string, float> learn(std::vector<Known>& known, const std::vector<
 }
 
 void learn_evidence() {
-    auto lines = sentences_in("service/known/reminders/meant.txt");
-    const std::size_t own = lines.size();
-    std::ranges::move(sentences_in("service/known/reminders/weighed.txt"), std::back_inserter(lines));
+    const auto lines = sentences_in("service/known/reminders/meant.txt");
+    const auto said_in = [](std::string_view line) { return line.substr(0, line.rfind(" | ")); };
     std::vector<std::vector<Wish>> wishes(lines.size());
     constexpr std::size_t threads = 4;
     std::vector<std::future<void>> parts;
     for (std::size_t part = 0; part < threads; ++part)
         parts.push_back(std::async(std::launch::async, [&, part] {
-            for (std::size_t i = part; i < lines.size(); i += threads)
-                wishes[i] = likely_wishes(i < own ? lines[i].substr(0, lines[i].rfind(" | "))
-                                                  : read_reminder_example(lines[i]).text);
+            for (std::size_t i = part; i < lines.size(); i += threads) {
+                wishes[i] = likely_wishes(said_in(lines[i]));
+                // What was learned before mustn't leave its traces.
+                std::ranges::sort(wishes[i], {}, [](const Wish& wish) { return std::pair(wish.evidence, wish.text); });
+            }
         }));
     for (auto& part : parts) part.get();
 
@@ -87,28 +88,20 @@ void learn_evidence() {
     std::vector<Known> known;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const std::string_view line = lines[i];
-        const ReminderExample example = i < own ? ReminderExample{} : read_reminder_example(line);
-        const std::string_view said = i < own ? line.substr(0, line.rfind(" | ")) : std::string_view(example.text);
-        const MeantReminder meant =
-            i < own ? read_meant_reminder(line.substr(line.rfind(" | ") + 3)) : meant_by(example);
+        const MeantReminder meant = read_meant_reminder(line.substr(line.rfind(" | ") + 3));
         Known ways;
         float best = 0;
         for (const Wish& wish : wishes[i]) {
             Way& way = ways.emplace_back();
-            if (example.kind.contains('+')) {
-                const bool is_text = ascii_lower(wish.text).ends_with(ascii_lower(example.wanted()));
-                way.worth = wish.kind == several && is_text ? 1 : 0;
-            } else {
-                way.worth = worth_of(judge_reminder(meant, answer_with(wish, said)), !meant.ways.empty());
-                // His own words are never as bad as none of them.
-                constexpr double instead = 0.6, least = 0.1;
-                double likeness = 0;
-                for (const auto& each : meant.ways)
-                    likeness = std::max(likeness, !each.text.empty()  ? judging::likeness(wish.text, each.text)
-                                                  : wish.has_own_text ? instead
-                                                                      : 1);
-                if (wish.conditions.refusal.empty()) way.worth *= static_cast<float>(least + (1 - least) * likeness);
-            }
+            way.worth = worth_of(judge_reminder(meant, answer_with(wish, said_in(line))), !meant.ways.empty());
+            // His own words are never as bad as none of them.
+            constexpr double instead = 0.6, least = 0.1;
+            double likeness = 0;
+            for (const auto& each : meant.ways)
+                likeness = std::max(likeness, !each.text.empty()  ? judging::likeness(wish.text, each.text)
+                                              : wish.has_own_text ? instead
+                                                                  : 1);
+            if (wish.conditions.refusal.empty()) way.worth *= static_cast<float>(least + (1 - least) * likeness);
             best = std::max(best, way.worth);
             for (const auto& [name, much] : wish.evidence)
                 if (much != 0) way.evidence.emplace_back(place_of(name), static_cast<float>(much));
@@ -124,8 +117,7 @@ void learn_evidence() {
         fmt::print("{:8.3f} {}\n", weight, name);
     }
     const Json document = Json::object({{"from", digest_of_known("reminders")}, {"weights", std::move(weights)}});
-    replace_file(test::source_folder() / "service/resources/reminder_evidence.learned", document.to_text() + '\n')
-        .value();
+    replace_file(checkout() / "service/resources/reminder_evidence.learned", document.to_text() + '\n').value();
     fmt::print("{} of {} sentences can be understood\n", known.size(), lines.size());
 }
 

@@ -1,4 +1,4 @@
-#include "support/reader/learn.hpp"
+#include "service/learning/learn.hpp"
 #include <cmath>
 #include <future>
 #include <random>
@@ -7,14 +7,14 @@
 #include "base/core/resources.hpp"
 #include "base/core/words.hpp"
 #include "base/game/lane_roles.hpp"
+#include "service/learning/judge_reminders.hpp"
+#include "service/learning/known.hpp"
+#include "service/learning/readings.hpp"
 #include "service/reader/language/sentence_traits.hpp"
 #include "service/reader/questions/question_words.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
 #include "service/reader/reminders/reminder_words.hpp"
 #include "service/reader/reminders/wishes.hpp"
-#include "support/reader/judge_reminders.hpp"
-#include "support/reader/known.hpp"
-#include "support/reader/readings.hpp"
 
 namespace tarnivel::reader {
 
@@ -186,7 +186,7 @@ void write_learned(const Lesson& lesson, const std::vector<Example>& examples,
     }
     std::string document = head.to_text() + '\n';
     for (const auto& [trait, place] : places) document.append(reinterpret_cast<const char*>(&trait), sizeof trait);
-    replace_file(test::source_folder() / "service/resources" / lesson.name, document + join(bytes, "")).value();
+    replace_file(checkout() / "service/resources" / lesson.name, document + join(bytes, "")).value();
     fmt::print("{}: {} examples\n", lesson.name, examples.size());
 }
 
@@ -327,8 +327,7 @@ public:
         }
         const Json document = Json::object(
             {{"from", digest_of_known("reminders")}, {"kinds", std::move(kinds)}, {"own", std::move(own)}});
-        replace_file(test::source_folder() / "service/resources/reminder_company.learned", document.to_text() + '\n')
-            .value();
+        replace_file(checkout() / "service/resources/reminder_company.learned", document.to_text() + '\n').value();
     }
 
 private:
@@ -386,10 +385,10 @@ void learn_reminders() {
         // "Tell me when baron is up" may be either.
         if (!says_any(words, {"ask"})) wishes.push_back({traits_of(words), {{"wish", "c none"}}});
     }
-    write_learned({"reminder_wishes.learned", "reminders", {"wish"}, 6}, wishes);
+    learn_company();
     write_learned({"reminder_moments.learned", "reminders", {"moment"}, 6}, moments);
     write_learned({"reminder_texts.learned", "reminders", {"part"}, 8}, texts);
-    learn_company();
+    write_learned({"reminder_wishes.learned", "reminders", {"wish"}, 6}, wishes);
 }
 
 }
