@@ -18,6 +18,7 @@ extern "C" int fsync(int) {
     ++flushes;
     return 0;
 }
+extern "C" int fdatasync(int) { return 0; }
 
 namespace tarnivel::telemetry {
 namespace {
