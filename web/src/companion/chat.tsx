@@ -129,11 +129,11 @@ export const Chat = () => {
         const state = await voiceControl<CommandResult | null>("command_state", {});
         return state && shownOf({ ...state, result: null }, when).open;
     };
-    /** The answer to a question is told elsewhere, and the reminder still waits for his. */
-    const askAside = async (line: Line) => {
+    /** The answer to a question is told elsewhere, and the reminder still waits for his, below the words that made it. */
+    const askAside = (saidBefore?: Said) => async (line: Line) => {
         if (!(await ask(line))) return false;
-        setSaid({ own: line.text });
         const waiting = await reminderThatWaits();
+        setSaid(waiting ? saidBefore : { own: line.text });
         setOpen(waiting && withSteadyEnd(waiting));
         return true;
     };
@@ -148,7 +148,7 @@ export const Chat = () => {
         const isReminder = asksForReminder.test(text); // his next Enter saves it, so he keeps the keyboard until then
         if (!isReminder) void playOn().catch(reportError);
         void attempt(async () => {
-            const isTaken = await deliver({ control: voiceControl, question: askAside }, { text, by: "text", endedAt: steadyNow() });
+            const isTaken = await deliver({ control: voiceControl, question: askAside(said) }, { text, by: "text", endedAt: steadyNow() });
             if (isTaken || (await isPlaying())) return;
             setSaid({ own: text, text: t.noMatch }); // it may well be what he says during a match
         })

@@ -27,7 +27,7 @@ test("an answer comes at once, makes room for what falls due meanwhile, and has 
     turns.add(reminder("ward", { showMs: 10_000 }), 10_000);
     expect(readAt(10_000, 19_999, 20_000)).toEqual(["ward", "ward", "answer"]);
     turns.add(reminder("drake", { showMs: 10_000 }), 25_000);
-    expect(readAt(25_000, 34_999, 35_000, 57_999, 58_000)).toEqual(["drake", "drake", "answer", "answer", "notice"]);
+    expect(readAt(25_000, 34_999, 35_000, 37_999, 38_000)).toEqual(["drake", "drake", "answer", "answer", "notice"]);
 });
 
 test("the text that is spoken is the one that is shown, for as long as that takes", () => {

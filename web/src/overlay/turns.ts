@@ -31,7 +31,7 @@ export const noticeRank = 4;
 const leastMs = 2000;
 
 /** Lets texts take turns. The one that is being spoken goes before those that are only read. An answer that stands there
- * when a reminder falls due makes room for it, and its rest follows. */
+ * when a reminder falls due makes room for it, and has what is left of its time afterwards: what it says grows old. */
 export class Turns {
     private waiting: Text[] = [];
     private spoken: Text | null = null;
@@ -107,9 +107,9 @@ export class Turns {
         this.waiting = this.waiting.filter((other) => other !== text);
         if (this.shown && [answerRank, restRank].includes(this.shown.text.rank)) {
             const { text: answer, until } = this.shown;
-            this.waiting.push({ ...answer, rank: restRank, showMs: until - now, holdsUntil: until + text.showMs });
+            this.waiting.push({ ...answer, rank: restRank, holdsUntil: until });
         }
-        this.shown = { text, since: now, until: now + text.showMs };
+        this.shown = { text, since: now, until: text.rank === restRank ? text.holdsUntil : now + text.showMs };
     }
 
     private changesAt() {
