@@ -10,6 +10,7 @@
 #include "support/evening/scripted_evening.hpp"
 #include "support/own_machine.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/played_match/made_up_match.hpp"
 #include "support/played_match/match_stories.hpp"
 #include "support/watch_match/drawn_game.hpp"
@@ -207,5 +208,7 @@ int main(int count, char** arguments) {
         else
             player.match = arguments[i];
     tarnivel::test::enter_own_machine(tarnivel::test::Desktop::as_it_is);
+    tarnivel::test::begin_step();
+    std::signal(SIGALRM, SIG_IGN);  // a test would have hung by then, but he watches for as long as he likes
     return tarnivel::test::watch(arguments[1], player);
 }
