@@ -10,7 +10,7 @@ std::string outcome(const char* command, const char* arguments) {
 }
 
 TEST(CommandTable, FindsCommandsByTheirExactName) {
-    EXPECT_EQ(command_table().entries().size(), 323u);
+    EXPECT_EQ(command_table().entries().size(), 324u);
     EXPECT_TRUE(command_table().find("postgame_analyze"));
     for (const char* name : {"", "postgame_analyz", "Postgame_analyze", " postgame_analyze", "postgame_analyze2"})
         EXPECT_FALSE(command_table().find(name)) << name;
