@@ -104,8 +104,8 @@ TEST(LocalClients, OfThisProgramAloneMayAskForTheToken) {
         ASSERT_NE(text, "nothing");
         EXPECT_FALSE(text.contains("token-")) << text;
     }
-    EXPECT_EQ(program.evaluate("main", "window.tarnivel.invoke('auth_read_session').then(({token}) => token)"),
-              Json("token-1"));
+    program.evaluate("main", "tarnivel.invoke('auth_read_session').then(({token}) => window.kept = token), true");
+    EXPECT_EQ(program.wait_until("main", "window.kept"), Json("token-1"));
 }
 
 // A crash leaves web processes behind that are busy for a moment longer. They must not keep the port from the next

@@ -52,6 +52,10 @@ struct OpeningLesson : CoachTickTest {
         http.answer(match_data, match);
         tick();
     }
+    // Its record is written after it has been delivered, and a supplement is noted there.
+    bool lesson_is_kept() {
+        return test::eventually([&] { return log.count("offline mainline teaching ready") > 0; });
+    }
     std::optional<Json> delivered() { return coach.live.lock()->tick.mainline.teaching.delivered_teaching_queue; }
     std::vector<std::string> delivered_paragraphs() {
         std::vector<std::string> ids;
@@ -103,7 +107,7 @@ TEST_F(OpeningLesson, GetsItsSupplementOnceBothLanersAreKnown) {
         "paragraph": {"id": "s", "source": "admin_match_supplement", "minimumLevel": 3, "stage": "3级",
                       "text": "She has Ignite."}})"));
     see_match(30, false);
-    ASSERT_TRUE(test::eventually([&] { return log.count("offline mainline teaching ready") > 0; }));  // and kept
+    ASSERT_TRUE(lesson_is_kept());
     see_match(32, false);
     EXPECT_EQ(http.times_seen(supplements), 0);
     see_match(34, true);
@@ -125,7 +129,7 @@ TEST_F(OpeningLesson, GetsItsSupplementOnceBothLanersAreKnown) {
 TEST_F(OpeningLesson, AsksForNoSupplementThatCannotBeKept) {
     settings::set_current_account_puuid("");
     see_match(30, true);
-    ASSERT_TRUE(test::eventually([&] { return delivered().has_value(); }));
+    ASSERT_TRUE(lesson_is_kept());
     see_match(32, true);
     EXPECT_TRUE(test::eventually([&] { return log.count("admin match supplement not asked for") > 0; }));
     EXPECT_EQ(http.times_seen(supplements), 0);
@@ -134,7 +138,7 @@ TEST_F(OpeningLesson, AsksForNoSupplementThatCannotBeKept) {
 TEST_F(OpeningLesson, StandsWithoutASupplementThatFails) {
     http.fail(supplements, http_failure::connect);
     see_match(30, true);
-    ASSERT_TRUE(test::eventually([&] { return delivered().has_value(); }));
+    ASSERT_TRUE(lesson_is_kept());
     see_match(32, true);
     ASSERT_TRUE(test::eventually([&] { return log.count("admin match supplement unavailable") > 0; }));
     EXPECT_THAT(delivered_paragraphs(), ElementsAre("p1", "p3", "p6"));
