@@ -16,10 +16,10 @@ namespace tarnivel::test {
 namespace {
 
 struct RemindersInAMatch : CoachedMatch {
-    Json events = Json::array({event(0, "GameStart")});
+    Json events = Json::array({event(0, 0.5, "GameStart")});
 
-    static Json event(int id, const char* name, const char* killer = "") {
-        return Json::object({{"EventID", id}, {"EventName", name}, {"EventTime", 0.5 + id}, {"KillerName", killer}});
+    static Json event(int id, double time, const char* name, const char* killer = "") {
+        return Json::object({{"EventID", id}, {"EventName", name}, {"EventTime", time}, {"KillerName", killer}});
     }
 
     // That an opponent is back in his lane would cut a reminder short.
@@ -163,7 +163,7 @@ TEST_F(RemindersInAMatch, WhatWasSpokenIsKept) {
         // What the coach finds when it judges for the first time is no news, and a busy machine comes to that late.
         const std::size_t known = receipts().size();
         for (int kill = 0; kill < 5 && receipts().size() == known; ++kill) {
-            events.push(event(event_id + kill, "BaronKill", "Syndra"));
+            events.push(event(event_id + kill, 1300.5 + kill, "BaronKill", "Syndra"));
             play(1301 + kill);
             for (const Scope moment = Scope().within(15s); receipts().size() == known && moment.sleep(50ms);) {
             }
@@ -244,7 +244,7 @@ TEST_F(RemindersInAMatch, TheMainWindowSpeaksOfTheEnd) {
 }
 
 TEST_F(RemindersInAMatch, OnlyWhatHappensFromNowOnCounts) {
-    events.push(event(5, "BaronKill", "Syndra"));
+    events.push(event(5, 1250, "BaronKill", "Syndra"));
     StartedProgram program = start(R"({"kind": "event", "event": "BaronKill", "byTeam": "enemy", "actorFilter": false,
                                        "team": "my", "position": "self", "compare": "gte"})");
     program.wait_for("main_ready");
@@ -252,10 +252,10 @@ TEST_F(RemindersInAMatch, OnlyWhatHappensFromNowOnCounts) {
     begin_match();
     play(1300);
     EXPECT_THAT(cards(listener), testing::IsEmpty());
-    events.push(event(9, "BaronKill", "Syndra"));
+    events.push(event(9, 1300.5, "BaronKill", "Syndra"));
     play(1301);
     next_card(listener);
-    events.push(event(12, "BaronKill", "Ahri"));
+    events.push(event(12, 1339, "BaronKill", "Ahri"));
     play(1340);
     EXPECT_THAT(cards(listener), testing::IsEmpty());
 }
