@@ -88,7 +88,7 @@ TEST_F(FromNothing, OneSentenceIsEnoughForAReminder) {
     program.evaluate("main", R"(const sentence = document.querySelector('.say-reminder textarea');
         sentence.value = "remind me to ward when their jungler hasn't shown for a while";
         sentence.dispatchEvent(new Event('input', {bubbles: true})))");
-    click(program, ".say-reminder .button");
+    click(program, ".say-reminder > menu .button");
     program.wait_until("main", "document.querySelector('.understood')?.innerText.includes('Ward')");
     click(program, ".reminder-talk .button.main");
     program.wait_until("main",

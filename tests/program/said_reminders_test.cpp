@@ -39,8 +39,8 @@ struct SaidReminders : CoachedMatch {
     }
     void say(std::string_view sentence) {
         program->evaluate("main", fmt::format("write('.say-reminder textarea', {:?}); true", sentence));
-        program->wait_until("main", "!document.querySelector('.say-reminder .button').disabled");
-        program->evaluate("main", "document.querySelector('.say-reminder .button').click(); true");
+        program->wait_until("main", "!document.querySelector('.say-reminder > menu .button').disabled");
+        program->evaluate("main", "document.querySelector('.say-reminder > menu .button').click(); true");
     }
     void press(std::string_view button) { program->wait_until("main", fmt::format("press({:?})", button)); }
     void wait_for_text(std::string_view text) {
