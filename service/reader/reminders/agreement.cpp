@@ -289,6 +289,33 @@ std::string_view kind_of_health(std::string_view found, Part when) {
     return means_any(*owner, {"him", "opponent"}) && says_any(when, {"self"}) ? "his_health" : found;
 }
 
+// "Not | 6 yet", "不到 | 六级", "unless | he's dead": what denies that word; the end where nothing does
+Place denial_of(Part when, Place said) {
+    const auto is_between = [](const Word& word) {
+        return is_light(word) || means_any(word, {"enough", "level_word"});
+    };
+    Place no = said;
+    while (no != when.begin() && is_between(*(no - 1))) --no;
+    if (no != when.begin() && means_any(*(no - 1), {"low", "not", "negation"})) return no - 1;
+    while (no != when.begin() && !means_any(*(no - 1), {"exception", "stop", "clause"})) --no;
+    return no != when.begin() && (no - 1)->as("exception") ? no - 1 : when.end();
+}
+
+// "Down 2 levels" compares him with somebody.
+Place denial_of_level(Part when) {
+    constexpr double least = 3;
+    Place end = when.end();
+    while (end != when.begin() && !means_any(*(end - 1), {"level", "small"})) --end;
+    const bool is_own =
+        end != when.begin() && value_in(*(end - 1), (end - 1)->as("level") ? "level" : "small") >= least;
+    return is_own ? denial_of(when, end - 1) : when.end();
+}
+
+Place denial_of_death(Part when) {
+    const Place death = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
+    return death != when.end() && std::ranges::any_of(when, is_named) ? denial_of(when, death) : when.end();
+}
+
 // "They have | 5 | up" compares nobody.
 bool are_all_alive(Part when) {
     const auto is_all = [](const Word& word) {
@@ -313,6 +340,10 @@ std::string_view agreeing_kind(std::string_view found, Part when) {
         const Place flash = std::ranges::find_if(when, is_flash);
         return (flash != when.end() && is_own_flash(when, flash)) || has_flash(when) ? "cant" : found;
     }
+    const bool is_compared = says_any(when, {"than", "first"}) || (says_any(when, {"self"}) && says_any(when, {"foe"}));
+    if (one_of(found, {"level", "others_level", "level_behind"}) && !is_compared && denial_of_level(when) != when.end())
+        return "before_level";
+    if (found == "dies" && denial_of_death(when) != when.end()) return "respawns";
     const auto is_until = [](const Word& word, const Word& next) { return word.as("until") && is_named(next); };
     if (found == "others_level" && !says_any(when, {"then"}) &&
         std::ranges::adjacent_find(when, is_until) != when.end())
@@ -330,6 +361,11 @@ void name_whom_it_meets(std::string_view kind, std::vector<Word>& when) {
         for (Place word = Part(when).begin(); word != Part(when).end(); ++word)
             if (is_flash(*word) && is_own_flash(when, word))
                 when[static_cast<std::size_t>(word - Part(when).begin())].meanings = {{"spell", "own"}};
+    if (const Place no = denial_of_death(when); kind == "respawns" && no != Part(when).end()) {
+        when[static_cast<std::size_t>(no - Part(when).begin())].meanings = {{"fill", ""}};
+        for (Word& word : when)
+            if (word.as("die")) word.meanings = {{"alive", ""}, {"still_alive", ""}};
+    }
     // "Our jungler | shows | bot": where he is
     if (one_of(kind, {"ally_place", "returns"}))
         for (Word& word : when)
@@ -343,6 +379,8 @@ void name_whom_it_meets(std::string_view kind, std::vector<Word>& when) {
     // "Before | I'm | 6" says nobody else's level.
     if (kind == "before_level") {
         const Part all = when;
+        if (const Place no = denial_of_level(all); no != all.end())
+            when[static_cast<std::size_t>(no - all.begin())].meanings = {{"before", ""}};
         const Place level = std::ranges::find_if(all, [](const Word& word) {
             return means_any(word, {"level", "small"});
         });

@@ -87,6 +87,20 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
             if (is_held(at)) return true;
         return false;
     };
+    // "Unless | he's dead", "不到 | 六级", "死了 | 就算了": without it the moment would be the one that he doesn't
+    // mean.
+    const auto turns_round = [&](std::size_t i) {
+        if (!means_any(when[i], {"exception", "not", "negation", "until", "low"})) return false;
+        const bool is_exception = when[i].as("exception") != nullptr;
+        const auto is_between = [&](const Word& word) {
+            return is_exception ? !word.as("stop") : means_any(word, {"fill", "copula", "particle", "enough"});
+        };
+        std::size_t next = i + 1;
+        while (next < when.size() && !is_held(next) && is_between(when[next])) ++next;
+        const bool is_last = i + 1 == when.size() || when[i + 1].as("stop");
+        if (is_last && i > 0 && is_exception) next = i - 1;
+        return next < when.size() && is_held(next) && !when[next].as("bar");  // "no mana" is little
+    };
     LeftOut left;
     for (std::size_t i = 0; i < when.size(); ++i) {
         const Word& word = when[i];
@@ -103,6 +117,7 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
                    changes_it = is_number(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
         if (kind == "cant" || !(is_another || is_denial || (changes_it && !goes_with(kind, word)))) continue;
         ++left.more;
+        left.turns |= turns_round(i);
         if (!left.words.empty()) left.words += "…";
         left.words += word.text;
     }

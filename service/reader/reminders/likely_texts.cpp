@@ -83,6 +83,7 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
             if (parts(begin) && parts(end + 1) && !parts_question(begin)) texts.push_back(likelihood.of(begin, end));
     std::ranges::stable_sort(texts, std::greater{}, &LikelyText::likelihood);
     if (texts.size() > most) texts.resize(most);
+    for (LikelyText& text : texts) text.text = with_second_no(sentence, text.text);
     // "Remind me | in" says nothing.
     std::erase_if(texts, [&](const LikelyText& text) {
         return std::ranges::all_of(sentence, [&](const Word& word) {

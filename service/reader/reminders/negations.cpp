@@ -105,6 +105,13 @@ std::string_view without_himself(std::string_view deed) {
     return deed;
 }
 
+// "Don't let me | not ward", "别让我太久 | 不回城": he says no twice, and both count. In "拦着我 | 别打架" they are
+// one.
+bool is_second_no(Sentence sentence, Sentence::iterator word) {
+    return word != sentence.end() && word->as("no") && !is_plain_no(*word) &&
+           forbidding({sentence.begin(), word}, *word);
+}
+
 std::string joined(std::string_view no, std::string_view deed) {
     deed = without_himself(trim(deed));
     return deed.empty() ? "" : fmt::format("{}{}{}", no, is_ascii(no) ? " " : "", deed);
@@ -112,22 +119,18 @@ std::string joined(std::string_view no, std::string_view deed) {
 
 }
 
+std::string_view with_second_no(Sentence sentence, std::string_view wanted) {
+    const auto first =
+        std::ranges::find_if(sentence, [&](const Word& word) { return word.text.data() >= wanted.data(); });
+    if (wanted.empty() || first == sentence.begin() || !is_second_no(sentence, first - 1)) return wanted;
+    return between((first - 1)->text.data(), wanted.end());
+}
+
 std::string with_its_no(Sentence sentence, std::string_view wanted) {
-    const auto begins_after = [&](const Word& word) { return word.text.data() >= wanted.data(); };
-    auto first = std::ranges::find_if(sentence, begins_after);
-    // "Don't let me | not ward", "别让我 | 不带真眼出门": he says no twice, and both count. In "拦着我 | 别打架" they
-    // are one.
-    const auto is_second_no = [&](auto word) {
-        if (word <= sentence.begin() || word >= sentence.end() || !word->as("no") || is_plain_no(*word)) return false;
-        auto first_no = word - 1;  // "别让我 | 老 | 不看小地图"
-        while (first_no > sentence.begin() && !first_no->as("forbid") && says_little(*first_no)) --first_no;
-        return first_no->as("forbid") && !is_set_apart(*(word - 1), *word);
-    };
-    if (!wanted.empty() && first > sentence.begin() && is_second_no(first - 1)) {
-        --first;
-        wanted = between(first->text.data(), wanted.end());
-    }
-    const bool is_twice = is_second_no(first);
+    wanted = with_second_no(sentence, wanted);
+    const auto first =
+        std::ranges::find_if(sentence, [&](const Word& word) { return word.text.data() >= wanted.data(); });
+    const bool is_twice = is_second_no(sentence, first);
     const auto last =
         std::find_if(first, sentence.end(), [&](const Word& word) { return word.text.data() >= wanted.end(); });
     const Sentence before(sentence.begin(), first), inside(first, last), after(last, sentence.end());

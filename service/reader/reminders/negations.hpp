@@ -11,6 +11,9 @@ namespace tarnivel::reader {
 // reads a reminder, its words come through here, so that none can tell him the opposite.
 std::string with_its_no(std::span<const Word> sentence, std::string_view wanted);
 
+// Those words with the second no before them: "别让我太久 | 不回城" forbids not to recall.
+std::string_view with_second_no(std::span<const Word> sentence, std::string_view wanted);
+
 // "Don't tell me about dragon", "remove the one for dragon": he wants no new reminder.
 bool wants_silence(std::span<const Word> sentence);
 

@@ -11,14 +11,13 @@ namespace {
 // What the player is told with the question whether that is what he means
 std::string doubt_about(const Conditions& conditions, std::string_view language) {
     const Json& texts = reminder_table()["refusals"];
-    if (!conditions.refusal.empty()) return std::string(text_of(texts[conditions.refusal][language]));
-    const std::string why(text_of(texts[conditions.why][language]));
     const std::string& left_out = conditions.left_out.words;
-    if (left_out.empty() || !why.empty()) return why;
+    std::string_view why = conditions.refusal.empty() ? conditions.why : conditions.refusal;
+    if (texts[why][language].is_null() && !left_out.empty()) why = "left_out";
     constexpr std::size_t longest = 40;
     const bool is_long = count_characters(left_out) > longest;
     const std::string words = clip_text(left_out, longest) + (is_long ? "…" : "");
-    return replace_all(std::string(text_of(texts["left_out"][language])), "{words}", words);
+    return replace_all(std::string(text_of(texts[why][language])), "{words}", words);
 }
 
 }
@@ -37,8 +36,13 @@ Json refusal(std::string_view why, std::string_view said) {
 Json answer_with(const Wish& wish, std::string_view said) {
     const auto& [kind, conditions, text, settings, has_own_text, sureness, evidence] = wish;
     // He may choose another moment for what he wants to hear.
-    const bool is_without_moment = conditions.refusal == "unseen" && has_own_text;
-    if (!conditions.refusal.empty() && !is_without_moment) return refusal(conditions.refusal, said);
+    const bool is_without_moment = one_of(conditions.refusal, {"unseen", "turned"}) && has_own_text;
+    std::string doubt = doubt_about(conditions, language_of(said));
+    if (!conditions.refusal.empty() && !is_without_moment) {
+        Json refused = refusal(conditions.refusal, said);
+        refused.set("message", std::move(doubt));
+        return refused;
+    }
     const bool is_open = !conditions.missing.items().empty();
     Json reminder = Json::object({{"conditions", is_without_moment ? Json::array() : conditions.phrases},
                                   {"operator", conditions.joined.empty() ? Json() : Json(conditions.joined)},
@@ -52,7 +56,7 @@ Json answer_with(const Wish& wish, std::string_view said) {
                                 {"spec", std::move(reminder)}});
     if (is_open) answer.set("missing", conditions.missing);
     if (!has_own_text) answer.set("defaultFields", Json::array({"text"}));
-    if (std::string doubt = doubt_about(conditions, language_of(said)); !doubt.empty()) answer.set("message", doubt);
+    if (!doubt.empty()) answer.set("message", std::move(doubt));
     return answer;
 }
 

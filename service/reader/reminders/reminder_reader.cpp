@@ -111,7 +111,8 @@ struct Moment {
 };
 
 bool can_be_chosen(const Conditions& moment) {
-    return moment.refusal.empty() && moment.missing.items().empty() && moment.phrases.size() == 1 && !moment.delay;
+    return moment.refusal.empty() && moment.missing.items().empty() && moment.phrases.size() == 1 && !moment.delay &&
+           !moment.left_out.turns;
 }
 
 std::vector<Moment> moments_beside(const Conditions& chosen, std::span<const Wish> wishes) {
@@ -207,6 +208,7 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     if (wishes.empty()) return {};
     Wish meant = likeliest_of(wishes);
     Conditions& conditions = meant.conditions;
+    if (conditions.refusal.empty() && conditions.left_out.turns) conditions.refusal = "turned";
     const bool is_editor = place == WrittenIn::editor, asks = says_any(words, {"ask"});
     // "1300 now" is talk, but "their jungler's dead, take dragon" is worth hearing.
     if (is_editor && wanted < likely_wish && !meant.has_own_text && !asks) return {};
@@ -234,14 +236,6 @@ std::optional<Json> read_reminder(const Json& question) {
     if (!wish && !is_playing && wants_silence(words_of_reminder(said))) return refusal("silence", said);
     if (!wish) return {};
     return answer_with(*wish, said);
-}
-
-std::string with_his_no(std::string_view sentence, std::string text) {
-    const std::size_t at = ascii_lower(sentence).find(ascii_lower(text));
-    if (text.empty() || at == std::string::npos) return text;
-    const std::string_view found = sentence.substr(at, text.size());
-    const std::string heard = with_its_no(words_of_reminder(sentence), found);
-    return heard.empty() || heard == found ? text : capitalized(heard);
 }
 
 std::string_view language_of(std::string_view said) {

@@ -8,9 +8,6 @@ namespace tarnivel::reader {
 // left out stays open. "defaultFields" names the text where he said none. Nothing for what isn't understood.
 std::optional<Json> read_reminder(const Json& question);
 
-// The text that others found in the player's sentence, with the no that he said to it
-std::string with_his_no(std::string_view sentence, std::string text);
-
 // "Baron’s up" is English, whatever its apostrophe is.
 std::string_view language_of(std::string_view said);
 

@@ -161,7 +161,7 @@ private:
     }
 
     std::string words_to_hear(std::string_view text) const {
-        if (!text.empty()) return as_told(with_his_no(said_, std::string(text)), said_);
+        if (!text.empty()) return as_told(std::string(text), said_);
         const auto event = std::ranges::find_if_not(events_, is_circumstance);
         const bool is_any = phrases_.size() > 1 && text_of(reading_["spec"]["operator"]) == "or";
         const std::string words =

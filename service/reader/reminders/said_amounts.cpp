@@ -101,6 +101,9 @@ void tell_race(std::vector<Word>& when) {
         for (const char* group : {"level", "small"})
             if (word.as(group) && value_in(word, group) > most_ahead && !says_any(when, {"first"}))
                 word.meanings.push_back({"first", ""});
+    if (!says_any(when, {"first"})) return;
+    for (Word& word : when)
+        if (means_any(word, {"not", "negation"})) word.meanings = {{"fill", ""}};
 }
 
 // Who is behind while his opponent is 6 has level 5.

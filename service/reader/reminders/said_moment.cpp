@@ -97,6 +97,7 @@ std::vector<std::string> same_for_others(std::string_view kind, Part when, Filli
 void add_left_out(LeftOut& all, LeftOut more) {
     if (all.words.empty()) all.words = std::move(more.words);
     all.more += more.more;
+    all.turns |= more.turns;
     all.usual += more.usual;
     all.amounts += more.amounts;
     all.held.insert(all.held.end(), more.held.begin(), more.held.end());

@@ -128,7 +128,10 @@ bool is_over_by_then(const Reading& reading, Part sentence) {
 }
 
 Wish wish_of(Reading reading, const Plain& way, const std::vector<Word>& whole) {
-    if (is_over_by_then(reading, way.words)) reading.text = {};
+    if (is_over_by_then(reading, way.words)) {
+        reading.text = {};
+        reading.conditions.left_out.turns = false;
+    }
     std::string text = reading.text.empty() ? "" : with_its_no(whole, reading.text);
     const bool has_own_text = !text.empty();
     Wish wish{reading.kind,     std::move(reading.conditions), std::move(text), way.settings, has_own_text,

@@ -702,7 +702,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"if we have a Malphite tell me to follow his ult", "我方阵容有Malphite: Follow his ult"},
         {"once my six slots are full tell me to buy an elixir", "也许：开局2040秒: Buy an elixir"},
         {"when we've lost three fights tell me to farm", "none"},
-        {"if not level 2 first, step back", "也许：我等级小于2级, 也许：我比对位等级低至少1级: Step back"},
+        {"if not level 2 first, step back", "也许：我等级小于2级, 我比对位等级低至少1级: Step back"},
         {"Baron comes up? Everybody mid.", "大龙已经刷新且还没被拿: Everybody mid"},
         {"I want my first item by minute 11", "也许：我购买「第一件传说装备」这类装备｜开局660秒"},
         {"I forget to upgrade my boots. At 900 gold, say boots. Ok?", "我金币至少900: Boots"},
