@@ -289,33 +289,6 @@ std::string_view kind_of_health(std::string_view found, Part when) {
     return means_any(*owner, {"him", "opponent"}) && says_any(when, {"self"}) ? "his_health" : found;
 }
 
-// "Not | 6 yet", "不到 | 六级", "unless | he's dead": what denies that word; the end where nothing does
-Place denial_of(Part when, Place said) {
-    const auto is_between = [](const Word& word) {
-        return is_light(word) || means_any(word, {"enough", "level_word"});
-    };
-    Place no = said;
-    while (no != when.begin() && is_between(*(no - 1))) --no;
-    if (no != when.begin() && means_any(*(no - 1), {"low", "not", "negation"})) return no - 1;
-    while (no != when.begin() && !means_any(*(no - 1), {"exception", "stop", "clause"})) --no;
-    return no != when.begin() && (no - 1)->as("exception") ? no - 1 : when.end();
-}
-
-// "Down 2 levels" compares him with somebody.
-Place denial_of_level(Part when) {
-    constexpr double least = 3;
-    Place end = when.end();
-    while (end != when.begin() && !means_any(*(end - 1), {"level", "small"})) --end;
-    const bool is_own =
-        end != when.begin() && value_in(*(end - 1), (end - 1)->as("level") ? "level" : "small") >= least;
-    return is_own ? denial_of(when, end - 1) : when.end();
-}
-
-Place denial_of_death(Part when) {
-    const Place death = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
-    return death != when.end() && std::ranges::any_of(when, is_named) ? denial_of(when, death) : when.end();
-}
-
 // "They have | 5 | up" compares nobody.
 bool are_all_alive(Part when) {
     const auto is_all = [](const Word& word) {
@@ -330,6 +303,26 @@ bool are_all_alive(Part when) {
                      {"die", "more", "less", "fewer", "advantage", "ahead", "behind", "missing", "lacking", "low"});
 }
 
+// "Nobody | is dead", "没死"
+std::string_view kind_of_life(std::string_view found, Part when) {
+    if (!one_of(found, {"dies", "we_ace", "they_ace", "more_alive", "fewer_alive"})) return found;
+    const Place nobody = std::ranges::find_if(when, [](const Word& word) { return word.as("nobody") != nullptr; });
+    if (nobody != when.end() && says_any(clause_of({nobody, when.end()}, nobody), {"die"})) return "all_alive";
+    return found == "dies" && says_any(when, {"alive"}) && !says_any(when, {"die"}) ? "respawns" : found;
+}
+
+// "When | Lee | isn't 6"
+const Word* owner_of_level(Part when) {
+    const Place level = std::ranges::find_if(when, [](const Word& word) {
+        return means_any(word, {"level", "small"});
+    });
+    if (level == when.end()) return nullptr;
+    Place begin = clause_of(when, level).begin();
+    for (Place word = begin; word != level; ++word)
+        if (word->as("then")) begin = word;  // "日女 | 的话 | 二级就上"
+    return last_in(begin, level);
+}
+
 }
 
 std::string_view agreeing_kind(std::string_view found, Part when) {
@@ -340,14 +333,10 @@ std::string_view agreeing_kind(std::string_view found, Part when) {
         const Place flash = std::ranges::find_if(when, is_flash);
         return (flash != when.end() && is_own_flash(when, flash)) || has_flash(when) ? "cant" : found;
     }
-    const bool is_compared = says_any(when, {"than", "first"}) || (says_any(when, {"self"}) && says_any(when, {"foe"}));
-    if (one_of(found, {"level", "others_level", "level_behind"}) && !is_compared && denial_of_level(when) != when.end())
-        return "before_level";
-    if (found == "dies" && denial_of_death(when) != when.end()) return "respawns";
-    const auto is_until = [](const Word& word, const Word& next) { return word.as("until") && is_named(next); };
-    if (found == "others_level" && !says_any(when, {"then"}) &&
-        std::ranges::adjacent_find(when, is_until) != when.end())
-        return "before_level";  // "until | their Darius | is 6"
+    if (found == "cant" && says_any(when, {"healthy"}) && says_any(when, {"negation"})) return "my_health";
+    const Word* levelled = found == "level" ? owner_of_level(when) : nullptr;
+    if (levelled && is_named(*levelled)) return "others_level";
+    found = kind_of_life(found, when);
     return kind_of_ace(kind_of_sight(kind_of_monster(kind_of_kill(found, when), when), when), when);
 }
 
@@ -361,11 +350,6 @@ void name_whom_it_meets(std::string_view kind, std::vector<Word>& when) {
         for (Place word = Part(when).begin(); word != Part(when).end(); ++word)
             if (is_flash(*word) && is_own_flash(when, word))
                 when[static_cast<std::size_t>(word - Part(when).begin())].meanings = {{"spell", "own"}};
-    if (const Place no = denial_of_death(when); kind == "respawns" && no != Part(when).end()) {
-        when[static_cast<std::size_t>(no - Part(when).begin())].meanings = {{"fill", ""}};
-        for (Word& word : when)
-            if (word.as("die")) word.meanings = {{"alive", ""}, {"still_alive", ""}};
-    }
     // "Our jungler | shows | bot": where he is
     if (one_of(kind, {"ally_place", "returns"}))
         for (Word& word : when)
@@ -373,19 +357,13 @@ void name_whom_it_meets(std::string_view kind, std::vector<Word>& when) {
     // "When | they're all | alive"
     if (kind == "all_alive")
         for (Word& word : when)
-            if (word.as("all_of_them") &&
+            if (means_any(word, {"all_of_them", "nobody"}) &&
                 has_any(ascii_lower(word.text), {"they", "them", "their", "对面", "他们", "敌"}))
                 word.meanings.push_back({"side", "enemy"});
     // "Before | I'm | 6" says nobody else's level.
     if (kind == "before_level") {
-        const Part all = when;
-        if (const Place no = denial_of_level(all); no != all.end())
-            when[static_cast<std::size_t>(no - all.begin())].meanings = {{"before", ""}};
-        const Place level = std::ranges::find_if(all, [](const Word& word) {
-            return means_any(word, {"level", "small"});
-        });
-        const Word* owner = level == all.end() ? nullptr : last_in(clause_of(all, level).begin(), level);
-        for (const Word& word : all)
+        const Word* owner = owner_of_level(when);
+        for (const Word& word : when)
             if (&word != owner || owner->as("self")) forget(word);
     }
     // "He's out of mana and | I'm | low": his isn't mine.

@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "service/reader/language/documents.hpp"
+#include "service/reader/reminders/denials.hpp"
 #include "service/reader/reminders/moments.hpp"
 
 namespace tarnivel::reader {
@@ -73,38 +74,29 @@ bool goes_with(std::string_view kind, const Word& word) {
 
 }
 
-LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, const Filling& filling) {
-    const auto is_held = [&](std::size_t i) {
+LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std::span<const Slot> says,
+                 const Filling& filling) {
+    std::vector<bool> held(when.size());
+    for (std::size_t i = 0; i < when.size(); ++i) {
         const auto is_said = [&](const Slot& slot) { return slot.in(when[i]) != nullptr; };
-        return filling.is_taken(i) || std::ranges::any_of(says, is_said) || names_kind(kind, when[i]);
-    };
+        held[i] = filling.is_taken(i) || std::ranges::any_of(says, is_said) || names_kind(kind, when[i]);
+    }
     // Why he asks may stand in another clause: "…, that's when I usually get ganked".
     const auto is_beside_held = [&](std::size_t i) {
         std::size_t first = i, last = i;
         while (first > 0 && !when[first - 1].as("stop")) --first;
         while (last + 1 < when.size() && !when[last + 1].as("stop")) ++last;
         for (std::size_t at = first; at <= last; ++at)
-            if (is_held(at)) return true;
+            if (held[at]) return true;
         return false;
     };
-    // "Unless | he's dead", "不到 | 六级", "死了 | 就算了": without it the moment would be the one that he doesn't
-    // mean.
-    const auto turns_round = [&](std::size_t i) {
-        if (!means_any(when[i], {"exception", "not", "negation", "until", "low"})) return false;
-        const bool is_exception = when[i].as("exception") != nullptr;
-        const auto is_between = [&](const Word& word) {
-            return is_exception ? !word.as("stop") : means_any(word, {"fill", "copula", "particle", "enough"});
-        };
-        std::size_t next = i + 1;
-        while (next < when.size() && !is_held(next) && is_between(when[next])) ++next;
-        const bool is_last = i + 1 == when.size() || when[i + 1].as("stop");
-        if (is_last && i > 0 && is_exception) next = i - 1;
-        return next < when.size() && is_held(next) && !when[next].as("bar");  // "no mana" is little
-    };
+    const Denials denials = denials_in(when, phrase, held, kind == "cant");
     LeftOut left;
+    left.excluded = denials.excluded;
+    left.is_until = denials.is_until;
     for (std::size_t i = 0; i < when.size(); ++i) {
         const Word& word = when[i];
-        if (is_held(i)) {
+        if (held[i] || denials.expressed[i]) {
             left.held.push_back(word.text);
             continue;
         }
@@ -117,7 +109,6 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
                    changes_it = is_number(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
         if (kind == "cant" || !(is_another || is_denial || (changes_it && !goes_with(kind, word)))) continue;
         ++left.more;
-        left.turns |= turns_round(i);
         if (!left.words.empty()) left.words += "…";
         left.words += word.text;
     }

@@ -11,6 +11,7 @@ bool tells_when(const Word& word);  // "low", "dragon": it may be part of a mome
 
 // "At 10 minutes | under 70 cs": what else he said of when it shall come. The phrase holds what was filled in and what
 // it "says".
-LeftOut left_out(std::string_view kind, std::span<const Word> when, std::span<const Slot> says, const Filling& filling);
+LeftOut left_out(std::string_view kind, std::string_view phrase, std::span<const Word> when, std::span<const Slot> says,
+                 const Filling& filling);
 
 }

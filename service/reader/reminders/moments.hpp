@@ -21,7 +21,8 @@ struct LeftOut {
     int more = 0,       // that say more than such a moment holds
         usual = 0,      // of all that could tell of a moment
         amounts = 0;
-    bool turns = false;                  // without them it would come when he doesn't want it
+    std::string_view excluded;           // "isn't low": what the moment holds, and he doesn't want
+    bool is_until = false;               // by then it is over
     std::vector<std::string_view> held;  // the words that it does hold, as they stand in the sentence
 
     bool holds(std::string_view word) const {

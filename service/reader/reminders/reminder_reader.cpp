@@ -4,8 +4,10 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "service/reader/reminders/advice.hpp"
+#include "service/reader/reminders/exceptions.hpp"
 #include "service/reader/reminders/left_out.hpp"
 #include "service/reader/reminders/negations.hpp"
+#include "service/reader/reminders/opposites.hpp"
 #include "service/reader/reminders/reminder_answer.hpp"
 #include "service/reader/reminders/reminder_words.hpp"
 #include "service/reader/reminders/said_moment.hpp"
@@ -112,7 +114,7 @@ struct Moment {
 
 bool can_be_chosen(const Conditions& moment) {
     return moment.refusal.empty() && moment.missing.items().empty() && moment.phrases.size() == 1 && !moment.delay &&
-           !moment.left_out.turns;
+           moment.left_out.excluded.empty();
 }
 
 std::vector<Moment> moments_beside(const Conditions& chosen, std::span<const Wish> wishes) {
@@ -198,17 +200,83 @@ const Wish& likeliest_of(std::span<const Wish> wishes) {
     return *std::ranges::max_element(wishes, {}, sum);
 }
 
+// "Every objective | except grubs", "every 3 minutes | unless I'm dead": what can't be watched for as well is left out.
+void except(Conditions& conditions, const std::string& excepted) {
+    const std::vector<Word> words = words_of_reminder(excepted);
+    const auto is_excepted = [&](const Json& phrase) {
+        return std::ranges::any_of(words, [&](const Word& word) {
+            const Meaning* objective = word.as("objective");
+            return objective &&
+                   text_of(phrase).contains(text_of(reminder_table()["written"]["objective"][objective->value]));
+        });
+    };
+    Json wanted = Json::array();
+    for (const Json& phrase : std::as_const(conditions.phrases).items())
+        if (!is_excepted(phrase)) wanted.push(phrase);
+    const bool is_done = !wanted.empty() && wanted.size() < conditions.phrases.size();
+    if (is_done) return void(conditions.phrases = std::move(wanted));
+    conditions.left_out.words = excepted;
+    if (wanted.empty())
+        conditions.refusal = "turned";
+    else
+        doubt(conditions);
+}
+
+// The likeliest moment's opposite
+bool mean_opposite(Conditions& conditions) {
+    Json likeliest = Json::array();
+    bool is_doubtful = false;
+    for (const Json& phrase : std::as_const(conditions.phrases).items()) {
+        std::string_view text = text_of(phrase);
+        is_doubtful |= take_start(text, perhaps);
+        likeliest.push(text.substr(0, text.find(either)));
+    }
+    if (!turn_round(likeliest)) return false;
+    conditions.phrases = std::move(likeliest);
+    if (is_doubtful) doubt(conditions);
+    return true;
+}
+
+std::optional<Wish> understand(std::string_view said, WrittenIn place);
+
+// "Fight at 6 | unless I'm low" names a moment beside it. Where he names none, "play safe | unless I'm 6", he means its
+// opposite.
+std::optional<Wish> understand_with(const Exception& exception, WrittenIn place) {
+    auto wish = understand(exception.rest, place);
+    const auto is_moment = [&] { return wish->conditions.refusal.empty() && wish->conditions.missing.items().empty(); };
+    const bool names_moment = wish && is_moment() && !wish->conditions.left_out.held.empty();
+    auto other = names_moment || exception.moment.empty() ? std::nullopt : understand(exception.moment, place);
+    const bool is_known = other && other->conditions.refusal.empty();
+    if (is_known && (exception.is_wanted || mean_opposite(other->conditions))) return other;
+    if (!wish) return {};
+    if (is_moment() && !is_known) {
+        except(wish->conditions, exception.words);
+    } else if (wish->conditions.refusal.empty()) {
+        wish->conditions.refusal = "turned";
+        wish->conditions.left_out.words = exception.words;
+    }
+    return wish;
+}
+
 std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     constexpr double surely = 0.86, asks_surely = 0.8;
     const std::vector<Word> words = words_of_reminder(said);
     if (!may_be_reminder(said, words) || wants_silence(words)) return {};
     const double wanted = sureness_of_wish(words, place);
     if (wanted < least_wanted(words, place)) return {};
+    if (const auto exception = exception_in(said, words))
+        if (auto wish = understand_with(*exception, place)) {
+            wish->conditions.left_out.held.clear();  // these are the exception's own words
+            return wish;
+        }
     const std::vector<Wish> wishes = likely_wishes(said);
     if (wishes.empty()) return {};
     Wish meant = likeliest_of(wishes);
     Conditions& conditions = meant.conditions;
-    if (conditions.refusal.empty() && conditions.left_out.turns) conditions.refusal = "turned";
+    if (conditions.refusal.empty() && !conditions.left_out.excluded.empty()) {
+        conditions.refusal = "turned";
+        conditions.left_out.words = conditions.left_out.excluded;
+    }
     const bool is_editor = place == WrittenIn::editor, asks = says_any(words, {"ask"});
     // "1300 now" is talk, but "their jungler's dead, take dragon" is worth hearing.
     if (is_editor && wanted < likely_wish && !meant.has_own_text && !asks) return {};

@@ -8,6 +8,7 @@
 #include "service/reader/language/people.hpp"
 #include "service/reader/reminders/filling.hpp"
 #include "service/reader/reminders/left_out.hpp"
+#include "service/reader/reminders/opposites.hpp"
 #include "service/reader/reminders/words_of_moment.hpp"
 
 namespace tarnivel::reader {
@@ -97,7 +98,8 @@ std::vector<std::string> same_for_others(std::string_view kind, Part when, Filli
 void add_left_out(LeftOut& all, LeftOut more) {
     if (all.words.empty()) all.words = std::move(more.words);
     all.more += more.more;
-    all.turns |= more.turns;
+    if (all.excluded.empty()) all.excluded = more.excluded;
+    all.is_until |= more.is_until;
     all.usual += more.usual;
     all.amounts += more.amounts;
     all.held.insert(all.held.end(), more.held.begin(), more.held.end());
@@ -215,6 +217,7 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         if (const auto why = phrase["why"].as_text()) conditions.why = *why;
         conditions.is_for_once |= phrase["once"].as_bool() == true;
         add_delay(conditions, phrase, when, filling);
+        const std::size_t first = conditions.phrases.size();
         const auto add = [&, is_something_else = phrase["asks"].as_bool() == true](const std::string& each) {
             conditions.phrases.push(is_something_else ? in_doubt(each) : each);
         };
@@ -245,7 +248,16 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
             conditions.why = "opponent";
         if (conditions.refusal.empty()) add_company(conditions, when, filling, says);
         const bool is_from_now = filled->starts_with(from_now);
-        add_left_out(conditions.left_out, left_out(is_from_now ? "at_time" : kind, when, says, filling));
+        LeftOut left = left_out(is_from_now ? "at_time" : kind, *filled, when, says, filling);
+        // "He isn't 6 and | I am" compares the two.
+        const bool is_compared = says_any(when, {"self"}) && says_any(when, {"foe"});
+        if (!left.excluded.empty() && !is_compared && conditions.why != "time_alone" &&
+            turn_round(conditions.phrases, first)) {
+            left.excluded = {};
+            if (conditions.why == "not_done") conditions.why = {};
+        }
+        left.more += !left.excluded.empty();
+        add_left_out(conditions.left_out, std::move(left));
         return true;
     }
     return false;

@@ -37,11 +37,12 @@ void tell_who_lives(Json& phrases, Part when) {
     phrases = std::move(told);
 }
 
-// "Before minute 10, if I die": it comes when he dies, and not again and again.
-void drop_interval(Json& phrases) {
+// "Before minute 10, if I die" comes when he dies, and "every 30 seconds until minute 14" as often as he says.
+void drop_intervals(Json& phrases, std::size_t begin, std::size_t end) {
     Json kept = Json::array();
-    for (const Json& phrase : std::as_const(phrases).items())
-        if (!text_of(phrase).starts_with("每隔")) kept.push(phrase);
+    const auto all = std::as_const(phrases).items();
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (i < begin || i >= end || !text_of(all[i]).starts_with("每隔")) kept.push(all[i]);
     phrases = std::move(kept);
 }
 
@@ -69,18 +70,20 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
     const std::vector<Word> when = words_of_moment(several, text, sentence);
     std::vector<TwoMoments> all;
     for (std::size_t at = 1; at < when.size(); ++at) {
-        if (!joins(when[at]) && !limits(when[at]) && !limits(when[at - 1])) continue;
+        const bool ends_limit = limits(when[at - 1]) && !when[at - 1].as("until");
+        if (!joins(when[at]) && !limits(when[at]) && !ends_limit) continue;
         const Part first = without_joints(Part(when).first(at)), second = without_joints(Part(when).subspan(at));
         if (!names_something(first) || !names_something(second)) continue;
         const LikelyMoment one = known.likeliest(first), other = known.likeliest(second);
         TwoMoments two{{}, std::min(one.sureness, other.sureness)};
         Conditions& conditions = two.conditions;
-        if (two.sureness < hardly ||
-            !add_condition(conditions, kind_beside(one.kind, first), counted(one.kind, first)) ||
-            !add_condition(conditions, kind_beside(other.kind, second), counted(other.kind, second)))
+        if (two.sureness < hardly || !add_condition(conditions, kind_beside(one.kind, first), counted(one.kind, first)))
             continue;
+        const std::size_t parted = conditions.phrases.size();
+        if (!add_condition(conditions, kind_beside(other.kind, second), counted(other.kind, second))) continue;
+        if (other.kind != "every") drop_intervals(conditions.phrases, parted, conditions.phrases.size());
+        if (one.kind != "every") drop_intervals(conditions.phrases, 0, parted);
         tell_who_lives(conditions.phrases, when);
-        if (one.kind != "every" && other.kind != "every") drop_interval(conditions.phrases);
         const auto phrases = std::as_const(conditions.phrases).items();
         if (phrases.front() == phrases.back()) continue;
         // "A minute before dragon and before baron": they are never both.

@@ -116,21 +116,22 @@ namespace {
 
 // "Stay home | until I have 1300 gold", "no recall | before level 6": by then it is over, and he hears that it's time.
 bool is_over_by_then(const Reading& reading, Part sentence) {
-    const auto& held = reading.conditions.left_out.held;
-    if (held.empty() || !one_of(reading.kind, {"gold", "cs", "kills", "level", "at_time"})) return false;
+    const LeftOut& left = reading.conditions.left_out;
+    if (left.is_until && !left.excluded.empty()) return true;
+    if (left.held.empty() || !one_of(reading.kind, {"gold", "cs", "kills", "level", "at_time"})) return false;
     const bool is_forbidden = reading.kind != "at_time" && says_any(sentence, {"forbid", "no"});
     return std::ranges::any_of(sentence, [&](const Word& word) {
-        const bool comes_first = word.text.data() <= held.front().data();
+        const bool comes_first = word.text.data() <= left.held.front().data();
         return !begins_in(reading.text, word) &&
-               ((comes_first && means_any(word, {"until", "exception"})) ||
-                (is_forbidden && comes_first == is_ascii(word.text) && word.as("before")));
+               ((comes_first && word.as("exception")) ||
+                (is_forbidden && comes_first == is_ascii(word.text) && word.as("before") && !word.as("until")));
     });
 }
 
 Wish wish_of(Reading reading, const Plain& way, const std::vector<Word>& whole) {
     if (is_over_by_then(reading, way.words)) {
         reading.text = {};
-        reading.conditions.left_out.turns = false;
+        reading.conditions.left_out.excluded = {};
     }
     std::string text = reading.text.empty() ? "" : with_its_no(whole, reading.text);
     const bool has_own_text = !text.empty();

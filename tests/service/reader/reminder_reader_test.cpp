@@ -67,18 +67,50 @@ TEST(ReminderReader, TellsWhatHeWantsToKnow) {
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
 
-// "Unless I'm low" is when it shall not come. Where he names no other moment, what he does until then is over.
+// "Unless I'm low" is when it shall not come. Where he names no other moment, he means the opposite.
 TEST(ReminderReader, TakesNoExceptionForTheMoment) {
     const std::pair<const char*, const char*> cases[] = {
-        {"tell me to fight at level 6 unless i'm below 30% health", "none"},
-        {"unless i'm low tell me to fight at 6", "none"},
+        {"tell me to fight at level 6 unless i'm below 30% health", "也许：我到6级: Fight"},
+        {"unless i'm low tell me to fight at 6", "也许：我到6级: Fight"},
         {"6级提醒我打架，除非我没蓝", "也许：我到6级: 打架"},
-        {"每三分钟提醒我看小地图，死了就算了", "none"},
-        {"每条龙提醒我，巢虫就算了", "none"},
+        {"每三分钟提醒我看小地图，死了就算了", "也许：每隔180秒: 看小地图"},
+        {"每条龙提醒我，巢虫就算了", "也许：小龙刷新前60秒｜我方拿下小龙"},
         {"don't let me fight unless baron is up", "none"},
-        {"tell me to stay home unless i have 1300 gold", "也许：我金币至少1300"},
+        {"tell me to stay home unless i have 1300 gold", "none"},
         {"don't tell me to back unless i've got 1300", "也许：我金币至少1300"},
-        {"remind me of every objective except grubs", "none"},
+        {"remind me of every objective except grubs", "小龙刷新前60秒 or 大龙刷新前60秒 or 先锋刷新前60秒"},
+        {"tell me to go in unless their jungler is missing", "对面打野30秒内在任意区域露过头: Go in"},
+        {"tell me to look for picks unless its before 14 min", "也许：开局840秒: Look for picks"},
+        {"tell me to swap to sweeper but not before level 9", "我到9级: Swap to sweeper"},
+        {"除了我自己有队友死了提醒我撤", "也许：我方任意英雄阵亡: 撤"},
+        {"每两分钟提醒我看小地图，团战的时候别说", "也许：每隔120秒: 看小地图"},
+    };
+    for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
+}
+
+// A no, "less than" or "until" beside what the moment holds
+TEST(ReminderReader, TurnsRoundWhatHeDenies) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"if kha isnt dead tell me to ward", "也许：哪方「螳螂」存活｜哪方「螳螂」复活: Ward"},
+        {"对面打野没死就提醒我别过河", "也许：敌方打野存活: 别过河"},
+        {"等级不到11提醒我别单带", "我等级小于11级, 每隔120秒: 别单带"},
+        {"对面盲僧没有六级提醒我入侵", "敌方「盲僧」等级小于6, 每隔120秒: 入侵"},
+        {"say farm until i hit 11", "也许：我等级小于11级, 也许：每隔120秒: Farm"},
+        {"say dont push until their jg shows", "对面打野已经60秒没露头: Dont push"},
+        {"say take plates as long as its not 14 min yet", "也许：对局时间不到840秒, 也许：每隔60秒: Take plates"},
+        {"if none of them are dead tell me to wait",
+         "敌方上单存活, 敌方打野存活, 敌方中单存活, 敌方射手存活, 敌方辅助存活: Wait"},
+        {"warn me every 30 seconds until 6", "每隔30秒, 我等级小于6级"},
+        {"if i'm not full health tell me to recall", "我的血量低于80%: Recall"},
+        {"until first tower falls tell me to freeze", "防御塔被摧毁"},
+        {"when my hp isnt low tell me to trade", "none"},
+        {"if theres no dragon up tell me to farm", "none"},
+        {"if their adc has fewer than 3 kills say fight", "none"},
+        {"when i dont have enough gold for boots tell me to stay", "none"},
+        {"对面中单没交闪提醒我别追", "none"},
+        {"没推掉一塔提醒我推线", "none"},
+        {"不是小龙是大龙刷新前一分钟提醒我", "none"},
+        {"我不在泉水的时候每3分钟提醒我插眼", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
@@ -281,20 +313,20 @@ TEST(ReminderReader, TellsAmountsAndTimesApart) {
          "也许：开局900秒, 也许：我方阵容有Nasus: Go farm"},
         {"if our top has been dead 3 times by 8 min tell me to go help him",
          "也许：我方上单死亡数至少3｜开局480秒: Go help him"},
-        {"我们掉了三座塔还不到15分钟就喊我稳住", "也许：我方防御塔被摧毁至少3座, 也许：开局900秒: 稳住"},
+        {"我们掉了三座塔还不到15分钟就喊我稳住", "也许：我方防御塔被摧毁至少3座, 也许：对局时间不到900秒: 稳住"},
         {"for the first 3 waves keep telling me not to fight draven",
          "对局时间不到150秒, 每隔30秒: Not to fight draven"},
         {"前三波兵别跟德莱文打，一直提醒我", "每隔{missing_a}秒: 前三波兵别跟德莱文打"},
         {"if we win a fight after 20 mins say BARON", "也许：我方活着的人比对方多至少2人: BARON"},
         {"20分钟以前不用管，大龙刷了再提醒我做视野", "也许：大龙已经刷新且还没被拿: 做视野"},
         {"提醒我看大龙 20分钟之前不用提醒", "开局1200秒: 看大龙"},
-        {"六分钟之前别说，小龙刷了提醒我去", "也许：小龙已经刷新且还没被拿｜开局360秒"},
+        {"六分钟之前别说，小龙刷了提醒我去", "也许：小龙已经刷新且还没被拿: 去"},
         {"我俩都掉到四分之一血的时候提醒我撤", "我的血量低于25%, 对位血量低于25%: 撤"},
         {"remind me to recall when we both drop under 25%", "也许：我的血量低于25%, 也许：对位血量低于25%: Recall"},
         {"八分钟到十四分钟每分钟提醒我吃塔皮", "也许：开局480秒, 也许：每隔60秒: 吃塔皮"},
         {"15分钟了我们还没推掉一座塔就喊集合", "也许：开局900秒, 也许：敌方防御塔被摧毁至多0座: 集合"},
         {"when i have 10 kills and less than 3 deaths say keep going", "none"},
-        {"还没到十分钟我就0/4了就说稳住", "也许：开局600秒: 稳住"},
+        {"还没到十分钟我就0/4了就说稳住", "也许：对局时间不到600秒, 每隔60秒: 稳住"},
         {"if 3 or more of them are dead and we have 4 alive say end", "敌方至少3人60秒内复活: End"},
         {"小龙出来一分钟还没人拿就告诉我", "小龙已经刷新且还没被拿"},
         {"tell me when I'm even in cs with the enemy", "也许：对位补刀领先至少0刀"},

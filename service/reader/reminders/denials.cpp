@@ -1,0 +1,103 @@
+#include "service/reader/reminders/denials.hpp"
+#include <algorithm>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+
+namespace tarnivel::reader {
+
+namespace {
+
+using Part = std::span<const Word>;
+using Place = Part::iterator;
+
+bool has_any_part(std::string_view phrase, Words parts) {
+    return std::ranges::any_of(parts, [&](std::string_view part) { return phrase.contains(part); });
+}
+
+bool tells_less(std::string_view phrase) { return has_any_part(phrase, {"低于", "小于", "不到", "至多"}); }
+
+bool tells_lack(std::string_view phrase) {
+    return tells_less(phrase) || has_any_part(phrase, {"没露头", "游走或消失", "没有闪现", "打不过", "落后", "等级低",
+                                                       "阵亡", "团灭", "被击杀", "被摧毁"});
+}
+
+bool is_lack(const Word& word) {
+    return means_any(word, {"missing", "roam", "low", "hurt", "die", "fall", "used", "behind", "fewer"}) &&
+           !means_any(word, {"spawn", "level", "lives", "spell"});
+}
+
+// "Isn't | missing" says the opposite of "没露头", and "isn't | visible" the same.
+bool is_opposite(std::string_view phrase, const Word& no, const Word& denied) {
+    if (means_any(no, {"short_of", "until"}))
+        return !tells_less(phrase) && !has_any_part(phrase, {"刷新前", "秒内复活"});
+    if (no.as("before")) return has_any_part(phrase, {"拿下", "被击杀", "被摧毁", "金币至少", "我到", "等级达到"});
+    // "没 | 抢到 | 二级", "baron isn't | taken"
+    if (means_any(denied, {"take", "taken", "destroy"})) return !phrase.contains("还没被拿");
+    return phrase.contains("拿下") || tells_lack(phrase) == is_lack(denied);
+}
+
+// "Isn't | dead": that he lives says it as well.
+bool tells_life(std::string_view phrase, const Word& denied) {
+    return denied.as("die") && (phrase.ends_with("存活") || phrase.ends_with("复活"));
+}
+
+// "Until | I | hit | 6", "没有 | 队友 | 死", "don't have | enough gold for | boots"
+bool is_between(const Word& word) {
+    return means_any(word, {"fill", "copula", "particle", "enough", "self", "person", "clause", "gold_word", "cs_word",
+                            "level_word", "afford"}) &&
+           !means_any(word, {"objective", "lane"});
+}
+
+bool is_count(const Word& word) {
+    return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs", "people", "foes", "friends",
+                            "times", "nth", "towers", "kills", "deaths", "assists"});
+}
+
+// "Not | 6 yet", "fewer than | 3 kills", "打完大龙 | 之前"; the end where he says no to nothing
+Place denied_by(Part when, Place no) {
+    const bool is_less = no->as("short_of") != nullptr, is_before = no->text.ends_with("前") && no->as("before");
+    if (!is_less && !is_before && !means_any(*no, {"not", "negation", "until"})) return when.end();
+    // "带 | 没带 | 点燃" asks whether.
+    if (no != when.begin() && no->text.ends_with((no - 1)->text)) return when.end();
+    Place denied = is_before ? when.end() : no + 1;
+    while (denied != when.end() && is_between(*denied) && !is_set_apart(*(denied - 1), *denied)) ++denied;
+    if (denied != when.end() && (!is_less || is_count(*denied))) return denied;
+    const bool is_said_before = no != when.begin() && (is_before || (is_less && is_count(*(no - 1))));
+    return is_said_before ? no - 1 : when.end();
+}
+
+}
+
+Denials denials_in(Part when, std::string_view phrase, const std::vector<bool>& held, bool is_near_it) {
+    const auto place_of = [&](Place word) { return static_cast<std::size_t>(word - when.begin()); };
+    const auto is_held = [&](Place word) { return word != when.end() && held[place_of(word)]; };
+    // "不在 | 泉水": where nothing else says when
+    const bool holds_nothing = phrase.starts_with("我在") && std::ranges::none_of(held, std::identity());
+    Denials all{{}, false, std::vector<bool>(when.size())};
+    for (Place no = when.begin(); no != when.end(); ++no) {
+        const Place denied = denied_by(when, no);
+        if (denied == when.end() || (is_near_it && !means_any(*denied, {"moment", "objective", "near"}))) continue;
+        // "The weak side | doesn't die. Every time I | die": the moment is told elsewhere.
+        const auto is_told_again = [&](const Word& word) {
+            return &word != &*denied && held[static_cast<std::size_t>(&word - when.data())] &&
+                   (word.text.starts_with(denied->text) || denied->text.starts_with(word.text));
+        };
+        // "没 | 交 | 闪": what is done belongs to what it is done to.
+        const bool is_deed = means_any(*denied, {"take", "destroy", "used", "kill_verb"}),
+                   is_about_it =
+                       is_held(denied) || (is_deed && is_held(denied + 1)) || (holds_nothing && denied->as("place"));
+        if (std::ranges::any_of(when, is_told_again)) continue;
+        if (tells_life(phrase, *denied) || (is_about_it && !is_opposite(phrase, *no, *denied))) {
+            all.expressed[place_of(no)] = all.expressed[place_of(denied)] = true;
+        } else if (is_about_it && (!is_held(no) || denied->as("moment") || is_lack(*denied))) {
+            // A phrase may be there for what he hasn't done, "15分钟 | 还没 | 插眼", but not for a time that hasn't
+            // come.
+            all.excluded = between(std::min(no, denied)->text.data(), std::max(no, denied)->text.end());
+            all.is_until = no->as("until") != nullptr;
+            all.expressed[place_of(no)] = true;
+        }
+    }
+    return all;
+}
+
+}

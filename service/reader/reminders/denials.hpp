@@ -1,0 +1,20 @@
+#pragma once
+#include <span>
+#include <string_view>
+#include <vector>
+#include "service/reader/language/words.hpp"
+
+namespace tarnivel::reader {
+
+// What he says no to: "isn't | missing", "fewer than | 3 kills", "until | I'm 6"
+struct Denials {
+    std::string_view excluded;    // what the moment's phrase tells and he doesn't want, as he put it
+    bool is_until = false;        // he wants it until then
+    std::vector<bool> expressed;  // which words are a no that the phrase says as well, or what it denies
+};
+
+// `held` are the words that the phrase was filled with, or that name its kind. A phrase that is only near to what he
+// means may leave out more.
+Denials denials_in(std::span<const Word> when, std::string_view phrase, const std::vector<bool>& held, bool is_near_it);
+
+}
