@@ -94,6 +94,7 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
     LeftOut left;
     left.excluded = denials.excluded;
     left.is_until = denials.is_until;
+    std::string_view told;
     for (std::size_t i = 0; i < when.size(); ++i) {
         const Word& word = when[i];
         if (held[i] || denials.expressed[i]) {
@@ -109,8 +110,13 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
                    changes_it = is_number(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
         if (kind == "cant" || !(is_another || is_denial || (changes_it && !goes_with(kind, word)))) continue;
         ++left.more;
+        if (!left.words.empty() && word.text.data() < told.end()) continue;
         if (!left.words.empty()) left.words += "…";
-        left.words += word.text;
+        // "No | potion"
+        const bool goes_on =
+            means_any(word, {"not", "negation"}) && i + 1 < when.size() && !held[i + 1] && !when[i + 1].as("stop");
+        told = between(word.text.data(), when[i + goes_on].text.end());
+        left.words += told;
     }
     return left;
 }

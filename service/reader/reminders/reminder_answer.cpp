@@ -1,4 +1,5 @@
 #include "service/reader/reminders/reminder_answer.hpp"
+#include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
@@ -11,15 +12,28 @@ namespace {
 // What the player is told with the question whether that is what he means
 std::string doubt_about(const Conditions& conditions, std::string_view language) {
     const Json& texts = reminder_table()["refusals"];
+    const std::string_view why = conditions.refusal.empty() ? conditions.why : conditions.refusal;
+    std::string told(text_of(texts[why][language]));
     const std::string& left_out = conditions.left_out.words;
-    std::string_view why = conditions.refusal.empty() ? conditions.why : conditions.refusal;
-    if (texts[why][language].is_null() && !left_out.empty()) why = "left_out";
+    if (left_out.empty()) return told;
+    if (conditions.refusal.empty()) told = told_together(text_of(texts["left_out"][language]), told);
     constexpr std::size_t longest = 40;
     const bool is_long = count_characters(left_out) > longest;
     const std::string words = clip_text(left_out, longest) + (is_long ? "…" : "");
-    return replace_all(std::string(text_of(texts[why][language])), "{words}", words);
+    return replace_all(std::move(told), "{words}", words);
 }
 
+// Whether it comes at another moment than he said, or also at others: a remark on it changes nothing.
+bool is_replaced(const Conditions& conditions) {
+    const auto remarks = split_white_space(text_of(reminder_table()["remarks"]));
+    const bool is_remark = std::ranges::find(remarks, conditions.why) != remarks.end();
+    return !conditions.left_out.words.empty() || (!is_remark && reminder_table()["refusals"].contains(conditions.why));
+}
+
+}
+
+std::string told_together(std::string_view one, std::string_view other) {
+    return fmt::format("{}{}{}", one, other.empty() || one.ends_with("。") ? "" : " ", other);
 }
 
 std::string capitalized(std::string_view text) {
@@ -57,6 +71,7 @@ Json answer_with(const Wish& wish, std::string_view said) {
     if (is_open) answer.set("missing", conditions.missing);
     if (!has_own_text) answer.set("defaultFields", Json::array({"text"}));
     if (!doubt.empty()) answer.set("message", std::move(doubt));
+    if (is_replaced(conditions)) answer.set("isReplaced", true);
     return answer;
 }
 

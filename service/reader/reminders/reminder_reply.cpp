@@ -40,7 +40,8 @@ public:
           has_draft_(request["context"].is_object()),
           may_have_notes_(!is_playing_ && !has_draft_ && request["multiResultEnabled"] == Json(true)),
           reading_(reading),
-          language_(language_of(said)) {
+          language_(language_of(said)),
+          is_replaced_(reading["isReplaced"] == Json(true)) {
         add_note(text_of(reading["message"]));
     }
 
@@ -60,7 +61,9 @@ public:
         spec.set("text", shortened(words_to_hear(text_of(draft["text"]))));
         if (is_for_match_) spec.set("sessionOnly", true);  // that moment means nothing in the next match
         if (!missing.is_null()) return with_open_numbers(std::move(spec), std::move(missing));
-        if (is_playing_ && is_doubtful_) return with_draft("clarify", std::move(spec));
+        if (is_playing_ && (is_doubtful_ || is_replaced_)) return with_draft("clarify", std::move(spec));
+        if (is_replaced_ && !may_have_notes_)
+            return told(told_together(notes_.front(), has_draft_ ? note("draft_open") : ""));
         if (notes_.empty() || !may_have_notes_) return with_draft("composed", std::move(spec));
         // Only this form has a place for what he has to know.
         return Json::object(
@@ -88,10 +91,14 @@ private:
                 "clarify", Json::object({{"conditions", Json::array({fmt::format("暂不支持：{}", shortened(said_))})},
                                          {"text", shortened(text_of(reading_["spec"]["text"]))},
                                          {"sessionOnly", true}}));
-        Json told = result("clarify");
-        told.set("reason", "self_check_failed");
-        told.set("message", notes_.empty() ? note("unseen") : notes_.back());
-        return told;
+        return told(notes_.empty() ? note("unseen") : notes_.back());
+    }
+
+    static Json told(std::string_view why) {
+        Json answer = result("clarify");
+        answer.set("reason", "self_check_failed");
+        answer.set("message", shortened(why));
+        return answer;
     }
 
     Json with_draft(std::string_view kind, Json spec) const {
@@ -118,7 +125,8 @@ private:
         const std::string named = likeliest;
         Settled settled = settle_players(std::move(likeliest), {said_, text_of(reading_["spec"]["text"]), match_});
         add_note(note(settled.why));
-        is_doubtful_ |= is_doubtful || !settled.why.empty();
+        is_doubtful_ |= is_doubtful;
+        is_replaced_ |= !settled.why.empty();
         if (settled.phrases.empty()) return false;
         // "Their mid is missing" is told of whom he has named.
         events_.push_back(settled.why.empty() ? named : settled.phrases.front());
@@ -161,6 +169,7 @@ private:
     }
 
     std::string words_to_hear(std::string_view text) const {
+        if (std::string figure = told_figure(text, language_); !figure.empty()) return figure;
         if (!text.empty()) return as_told(std::string(text), said_);
         const auto event = std::ranges::find_if_not(events_, is_circumstance);
         const bool is_any = phrases_.size() > 1 && text_of(reading_["spec"]["operator"]) == "or";
@@ -175,7 +184,7 @@ private:
     const Json& reading_;
     const std::string_view language_;
     std::vector<std::string> phrases_, beside_, events_, notes_;
-    bool is_doubtful_ = false, is_for_match_ = false;
+    bool is_replaced_, is_doubtful_ = false, is_for_match_ = false;
 };
 
 }

@@ -66,6 +66,8 @@ TEST(ReminderReply, TellsWhatHeHears) {
         {"對面打野不見了告訴我", "对面打野已经60秒没露头: 对面打野不见了"},
         {"warn me not to push when their jungler is missing", "对面打野已经60秒没露头: Don't push"},
         {"when vayne is missing let me know", "对面射手已经20秒没露头, 敌方阵容有薇恩: Vayne is missing"},
+        {"every 5 minutes tell me my cs", "每隔300秒: You have {my_cs} CS"},
+        {"每五分钟告诉我我补了多少刀", "每隔300秒: 你补了{my_cs}刀"},
     };
     for (const auto& [said, made] : cases) EXPECT_EQ(made_of(reply(said)), made) << said;
 }
@@ -93,6 +95,27 @@ TEST(ReminderReply, SaysWhatItCannotKnow) {
     EXPECT_EQ(reply("nice weather today")["kind"], Json("not_reminder"));
 
     EXPECT_EQ(reply("remind me to ward")["missing"].size(), 1U) << "how often, he is asked outside a match";
+}
+
+// Only an editor without an open draft has a place to tell what was replaced.
+TEST(ReminderReply, ReplacesNothingInSilence) {
+    const Json draft = parsed(R"({"conditions": ["我到6级"], "operator": "and", "text": "Ward"})");
+    const auto beside_draft = [&](std::string_view said) {
+        return reply_to_reminder(Json::object({{"text", said}, {"mode", "settings"}, {"context", draft}}))
+            .value_or(Json());
+    };
+    for (const char* replaced : {"诺手到六级了提醒我", "remind me to ward every 3 min unless i'm dead",
+                                 "when i'm on a killing spree tell me to ward"}) {
+        EXPECT_EQ(reply(replaced)["notes"].size(), 1U) << replaced;
+        EXPECT_EQ(reply(replaced, "in_game")["kind"], Json("clarify")) << replaced;
+        const Json asked = beside_draft(replaced);
+        EXPECT_EQ(asked["kind"], Json("clarify")) << replaced;
+        EXPECT_TRUE(text_of(asked["message"]).starts_with(text_of(reply(replaced)["notes"][0]))) << asked.to_text();
+    }
+    for (const char* said : {"tell me when drake is up", "when the baron buff runs out tell me to go back home"}) {
+        EXPECT_EQ(reply(said, "in_game")["kind"], Json("composed")) << said;
+        EXPECT_EQ(beside_draft(said)["kind"], Json("composed")) << said;
+    }
 }
 
 TEST(ReminderReply, TakesAnAnswerForTheDraftThatWaitsForIt) {
