@@ -76,7 +76,18 @@ TEST(LocalClients, ChangeSettingsAndTalkToEachOther) {
         EXPECT_EQ(next_of(*client, "SYNC_NOTE").to_text(), R"({"data":1,"type":"SYNC_NOTE"})");
     EXPECT_EQ(settings_file(profile)["activeVisualConfig"]["volume"], Json(40));
 
-    EXPECT_EQ(connect({{"Origin", "https://example.com"}}).error().text(), "status 403");
+    const HttpHeaders foreign{{"Origin", "https://example.com"}};
+    EXPECT_EQ(connect(foreign).error().text(), "status 403");
+
+    // A page that may follow the game may make the coach quieter, but not open the microphone or stop a recording.
+    const Client visitor = connect(foreign, read_file(profile.data_folder() / "ws-client.key").value()).value();
+    const Json before = settings_file(profile);
+    write(visitor, R"({"type":"UPDATE_SHORTCUTS","data":{"companionVoicePushToTalk":"RBtn"}})");
+    write(visitor, R"({"type":"UPDATE_AUTO_CONFIG","data":{"recordingEnabled":false}})");
+    write(visitor, R"({"type":"UPDATE_VISUALS","data":{"volume":30}})");
+    EXPECT_EQ(next_of(other, "UPDATE_VISUALS")["data"]["volume"], Json(30));
+    const Json after = settings_file(profile);
+    for (const char* key : {"activeShortcuts", "autoTriggerConfig"}) EXPECT_EQ(after[key], before[key]) << key;
 }
 
 // The program's own pages get their key before their scripts run. The one in the player's file, which he may hand to

@@ -89,7 +89,6 @@ void add_token_messages(bridge::InboundMessages& inbound, const bridge::ServiceC
                         settings::AuthSession& session) {
     using bridge::InboundMessage;
     using bridge::InboundPeer;
-    constexpr auto trusted = bridge::InboundMessages::From::authenticated_clients;
 
     inbound.add(
         "ASK_FOR_TOKEN",
@@ -99,7 +98,7 @@ void add_token_messages(bridge::InboundMessages& inbound, const bridge::ServiceC
                            .to_text());
             return {};
         },
-        trusted);
+        bridge::Sender::own_page);
     inbound.add(
         "BROADCAST_TOKEN",
         [context, &session](const InboundMessage& message, const InboundPeer&) -> Result<> {
@@ -113,7 +112,7 @@ void add_token_messages(bridge::InboundMessages& inbound, const bridge::ServiceC
             tell_pages(context, token);
             return {};
         },
-        trusted);
+        bridge::Sender::own_page);
 }
 
 }

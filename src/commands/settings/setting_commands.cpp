@@ -146,18 +146,25 @@ void add_setting_messages(bridge::InboundMessages& inbound, const SettingParts& 
                     bridge::emit_to_all(context.application, "update-visuals", config);
                     return {};
                 });
-    inbound.add("UPDATE_SHORTCUTS",
-                [context, &shortcuts = parts.shortcuts](const InboundMessage& message, const InboundPeer&) -> Result<> {
-                    const Json saved = TRY(shortcuts.save_shortcut_settings(known_shortcuts(message.data)));
-                    bridge::broadcast(context.bridge, bridge::shortcuts_sync_message(saved));
-                    bridge::emit_to_all(context.application, "shortcuts-updated", saved);
-                    return {};
-                });
-    inbound.add("UPDATE_AUTO_CONFIG", [context](const InboundMessage& message, const InboundPeer&) -> Result<> {
-        const Json config = TRY(save_auto_config(context.settings, known_auto_config(message.data)));
-        bridge::emit_to_all(context.application, "auto-config-updated", config);
-        return {};
-    });
+    // With a key that he presses all the time, somebody's page would open the player's microphone again and again.
+    constexpr auto least = bridge::Sender::program;
+    inbound.add(
+        "UPDATE_SHORTCUTS",
+        [context, &shortcuts = parts.shortcuts](const InboundMessage& message, const InboundPeer&) -> Result<> {
+            const Json saved = TRY(shortcuts.save_shortcut_settings(known_shortcuts(message.data)));
+            bridge::broadcast(context.bridge, bridge::shortcuts_sync_message(saved));
+            bridge::emit_to_all(context.application, "shortcuts-updated", saved);
+            return {};
+        },
+        least);
+    inbound.add(
+        "UPDATE_AUTO_CONFIG",
+        [context](const InboundMessage& message, const InboundPeer&) -> Result<> {
+            const Json config = TRY(save_auto_config(context.settings, known_auto_config(message.data)));
+            bridge::emit_to_all(context.application, "auto-config-updated", config);
+            return {};
+        },
+        least);
 }
 
 }

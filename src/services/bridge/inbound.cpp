@@ -93,8 +93,8 @@ InboundMessages::InboundMessages(const ServiceContext& context) : context_(conte
     });
 }
 
-void InboundMessages::add(std::string_view type, Handler handler, From from) {
-    if (!handlers_.emplace(type, Entry{std::move(handler), from}).second)
+void InboundMessages::add(std::string_view type, Handler handler, Sender least) {
+    if (!handlers_.emplace(type, Entry{std::move(handler), least}).second)
         panic(fmt::format("inbound message {} has two handlers", type));
 }
 
@@ -115,7 +115,7 @@ void InboundMessages::act_on(const InboundMessage& message, const InboundPeer& p
         return;
     }
     // Who may not send it mustn't learn that it exists.
-    const bool is_handled = entry != handlers_.end() && (entry->second.from == From::any_client || peer.authenticated);
+    const bool is_handled = entry != handlers_.end() && peer.sender >= entry->second.least;
     if (!is_handled) return log::debug(target, "WS inbound (unhandled)", {{"kind", message.type}});
     if (auto done = entry->second.handler(message, peer); !done)
         log::warn(target, message.type + " handle failed", {{"err", done.error().text()}});

@@ -17,9 +17,16 @@ struct InboundMessage {
     std::size_t size = 0;  // of its whole text
 };
 
+// Who a client is, the least trusted first.
+enum class Sender {
+    visitor,   // somebody's web page that the player lets follow the game
+    program,   // names no origin; or a page of our own without its key
+    own_page,  // knows this run's secret
+};
+
 // The client that a message came from.
 struct InboundPeer {
-    bool authenticated = false;  // it knows this run's secret
+    Sender sender = Sender::visitor;
     std::function<void(std::string text)> reply;
 };
 
@@ -27,12 +34,12 @@ class InboundMessages {
 public:
     // An error is logged with the message's type; nobody else hears of it.
     using Handler = std::function<Result<>(const InboundMessage&, const InboundPeer&)>;
-    enum class From { any_client, authenticated_clients };
 
     explicit InboundMessages(const ServiceContext& context);
 
-    // For owners above the bridge. All are added before the server starts; a type with two handlers is a defect.
-    void add(std::string_view type, Handler handler, From from = From::any_client);
+    // For owners above the bridge. All are added before the server starts; a type with two handlers is a defect. Who is
+    // trusted less than `least` is ignored.
+    void add(std::string_view type, Handler handler, Sender least = Sender::visitor);
 
     // Messages of one client come one after the other, those of different clients at the same time.
     void handle_inbound_message(std::string_view text, const InboundPeer& peer) const;
@@ -40,7 +47,7 @@ public:
 private:
     struct Entry {
         Handler handler;
-        From from;
+        Sender least;
     };
     void act_on(const InboundMessage& message, const InboundPeer& peer) const;
 

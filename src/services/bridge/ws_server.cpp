@@ -42,7 +42,7 @@ public:
 private:
     struct Client {
         std::uint64_t id = 0;
-        bool authenticated = false;
+        Sender sender = Sender::visitor;
     };
 
     WebSocketRules rules() {
@@ -52,7 +52,7 @@ private:
             return welcome(connection, request);
         };
         rules.text = [this](const WebSocketHandle& connection, const std::string& text) {
-            const InboundPeer peer{.authenticated = clients_.lock()->at(connection.get()).authenticated,
+            const InboundPeer peer{.sender = clients_.lock()->at(connection.get()).sender,
                                    .reply = [&](std::string answer) { connection->send(shared(std::move(answer))); }};
             inbound_.handle_inbound_message(text, peer);
         };
@@ -65,23 +65,28 @@ private:
         return equal_in_constant_time(request.query("key").value_or(""), key);
     }
 
+    Sender sender_of(const ServerRequest& request) const {
+        if (shows(request, keys_.own_pages)) return Sender::own_page;
+        const auto origin = request.header("origin");
+        return !origin || is_own_origin(*origin) ? Sender::program : Sender::visitor;
+    }
+
     std::optional<int> refuse(const ServerRequest& request) const {
         log::debug(target, "incoming WS connection", {{"peer", request.peer}});
-        const auto origin = request.header("origin");
-        if (!origin || is_own_origin(*origin) || shows(request, keys_.visitors) || shows(request, keys_.own_pages))
-            return {};
-        log::debug(target, "WS connection ended with error",
-                   {{"peer", request.peer}, {"err", "origin not allowed"}, {"origin", *origin}});
+        if (sender_of(request) != Sender::visitor || shows(request, keys_.visitors)) return {};
+        log::debug(
+            target, "WS connection ended with error",
+            {{"peer", request.peer}, {"err", "origin not allowed"}, {"origin", request.header("origin").value_or("")}});
         return 403;
     }
 
     // Registered before the snapshot is made, so that no change in between is lost: what is broadcast from here on
     // waits behind the snapshot.
     std::vector<std::string> welcome(const WebSocketHandle& connection, const ServerRequest& request) {
-        Client client{.authenticated = shows(request, keys_.own_pages)};
+        Client client{.sender = sender_of(request)};
         client.id =
             register_ws_client(state_, {.send = [connection](const SharedText& text) { return connection->send(text); },
-                                        .authenticated = client.authenticated});
+                                        .authenticated = client.sender == Sender::own_page});
         clients_.lock()->emplace(connection.get(), client);
 
         std::vector<std::string> texts;

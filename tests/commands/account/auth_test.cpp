@@ -159,12 +159,15 @@ TEST_F(AuthCommands, RememberALogin) {
 
 TEST_F(AuthCommands, LetOnlyTrustedClientsSeeTheToken) {
     session.sync_session_token("t1").value();
-    inbound.handle_inbound_message(R"({"type":"ASK_FOR_TOKEN"})", peer);
-    inbound.handle_inbound_message(R"({"type":"BROADCAST_TOKEN","token":"t2"})", peer);
+    for (const auto sender : {bridge::Sender::visitor, bridge::Sender::program}) {
+        peer.sender = sender;
+        inbound.handle_inbound_message(R"({"type":"ASK_FOR_TOKEN"})", peer);
+        inbound.handle_inbound_message(R"({"type":"BROADCAST_TOKEN","token":"t2"})", peer);
+    }
     EXPECT_THAT(replies, IsEmpty());
     EXPECT_THAT(take_events(), IsEmpty());
 
-    peer.authenticated = true;
+    peer.sender = bridge::Sender::own_page;
     for (const char* text : {R"({"type":"ASK_FOR_TOKEN"})", R"({"type":"BROADCAST_TOKEN","data":{"token":"t2"}})",
                              R"({"type":"BROADCAST_TOKEN","token":" t3 "})", R"({"type":"ASK_FOR_TOKEN"})"})
         inbound.handle_inbound_message(text, peer);

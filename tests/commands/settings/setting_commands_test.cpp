@@ -121,7 +121,8 @@ TEST_F(SettingCommands, TakeFromLocalClientsOnlyWhatBelongsThere) {
     bridge::InboundMessages inbound(context);
     add_setting_messages(inbound, {context, visuals, shortcuts});
     const auto send = [&](const char* type, const std::string& data) {
-        inbound.handle_inbound_message(fmt::format(R"({{"type":"{}","data":{}}})", type, data), {});
+        inbound.handle_inbound_message(fmt::format(R"({{"type":"{}","data":{}}})", type, data),
+                                       {.sender = bridge::Sender::program});
     };
     const std::string large(1 << 20, 'x');
     send("UPDATE_VISUALS", R"({"volume":40,"fontSize":1.1,"voiceInputMode":"always","unknown":1,"mayhemOcrEngine":")" +

@@ -176,7 +176,7 @@ TEST_F(WsServerTest, KeepsSomeMessagesForTheProgramsOwnPages) {
             peer.reply("secret " + message.token.value_or(""));
             return fail("told");
         },
-        InboundMessages::From::authenticated_clients);
+        Sender::own_page);
     server = WsServer::start(state, inbound, keys, 0).value();
 
     const test::CapturedLog log;
@@ -194,6 +194,34 @@ TEST_F(WsServerTest, KeepsSomeMessagesForTheProgramsOwnPages) {
     EXPECT_EQ(log.count("WS inbound (unhandled) kind=ASK"), 4);
     EXPECT_EQ(log.count("ASK handle failed err=told"), 1);
     EXPECT_EQ(log.count("key-1") + log.count("own-key") + log.count("t1"), 0);
+}
+
+TEST_F(WsServerTest, TellsAVisitorFromAProgram) {
+    server.reset();
+    Guarded<std::vector<Sender>> senders;
+    inbound.add("HELLO", [&](const InboundMessage&, const InboundPeer& peer) -> Result<> {
+        senders.lock()->push_back(peer.sender);
+        return {};
+    });
+    server = WsServer::start(state, inbound, keys, 0).value();
+    const HttpHeaders foreign{{"Origin", "https://example.com"}}, own{{"Origin", "tarnivel://localhost"}};
+    const struct {
+        HttpHeaders headers;
+        const char* path;
+        Sender expected;
+    } cases[] = {{foreign, "/?key=key-1", Sender::visitor},
+                 {foreign, "/?key=own-key", Sender::own_page},
+                 {own, "/", Sender::program},
+                 {own, "/?key=own-key", Sender::own_page},
+                 {{}, "/", Sender::program},
+                 {{}, "/?key=key-1", Sender::program}};
+    for (const auto& [headers, path, expected] : cases) {
+        const Client client = connect(headers, path).value();
+        write(client, R"({"type":"HELLO"})");
+        told(client);
+        EXPECT_THAT(senders.copy(), ElementsAre(expected)) << headers.size() << path;
+        senders.lock()->clear();
+    }
 }
 
 TEST_F(WsServerTest, ForgetsClientsThatGo) {
