@@ -130,7 +130,7 @@ TEST(PackageCheck, OnlyPicturesAreShownThatTakeLittleOfTheMachine) {
         while (scans-- > 0) made += scan;
         return made + "\xff\xd9" + scan;  // what comes after the end is never drawn
     };
-    const std::string gif("GIF89a\x58\2\x98\3\0\0\0,", 14), webp("RIFF\0\0\0\0WEBPVP8X\n\0\0\0", 20);
+    const std::string gif("GIF89a\x58\2\x98\3\0\0\0;", 14), webp("RIFF\0\0\0\0WEBPVP8X\n\0\0\0", 20);
     const std::string large("\0\0\0\xff\xf\0\xff\xf\0", 9);  // 4096 x 4096
     const std::string too_large = codes("file_images/idle.png_too_large"),
                       no_picture = codes("asset_images/idle.png_not_a_picture");
