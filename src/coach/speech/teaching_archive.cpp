@@ -54,7 +54,7 @@ Result<> put_aside(const fs::path& path) {
 // One writer after the other. The file is replaced as a whole, also when the change was refused, and never once another
 // player sits here.
 template <class Change>
-Result<> change_archive(const TaughtMatch& match, Change change, bool flushes = true) {
+Result<> change_archive(const TaughtMatch& match, Change change) {
     static std::mutex writing;
     const std::lock_guard lock(writing);
     const fs::path path = TRY(teaching_archive_path(match));
@@ -63,14 +63,12 @@ Result<> change_archive(const TaughtMatch& match, Change change, bool flushes = 
 
     const std::string text = stored.archive.to_pretty_text();
     if (text.size() > largest_archive) return fail("teaching_archive_full");
-    TRY(replace_file(path, text,
-                     {.temporary_name = fmt::format("{}.pending", match.game_id),
-                      .flushes = flushes,
-                      .before_replacing = [&]() -> Result<> {
-                          if (settings::current_scope_account_key() != match.account)
-                              return fail("teaching_account_changed");
-                          return stored.is_damaged ? put_aside(path) : Result<>();
-                      }}));
+    TRY(replace_file(
+        path, text, {.temporary_name = fmt::format("{}.pending", match.game_id), .before_replacing = [&]() -> Result<> {
+                         if (settings::current_scope_account_key() != match.account)
+                             return fail("teaching_account_changed");
+                         return stored.is_damaged ? put_aside(path) : Result<>();
+                     }}));
     return changed;
 }
 
@@ -140,9 +138,7 @@ Result<> archive_teaching_quest_phases(const TaughtMatch& match, std::string_vie
 }
 
 Result<> record_teaching_event(const TaughtMatch& match, const Json& report) {
-    const bool is_of_line = report["event"].as_text() == "voice";  // the next one comes soon
-    return change_archive(
-        match, [&](Json& archive) { return append_teaching_event(archive, report); }, !is_of_line);
+    return change_archive(match, [&](Json& archive) { return append_teaching_event(archive, report); });
 }
 
 std::string render_teaching_timeline(const Json& archive) {
