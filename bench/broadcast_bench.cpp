@@ -27,7 +27,7 @@ struct Server {
     Application application{{}};
     TaskPool tasks;
     InboundMessages inbound{{application, state, settings, tasks}};
-    std::unique_ptr<WsServer> server = WsServer::start(state, inbound, "key", 0).value();
+    std::unique_ptr<WsServer> server = WsServer::start(state, inbound, {"own", "visitors"}, 0).value();
     std::vector<test::RawSocket> clients;
 
     Server() {

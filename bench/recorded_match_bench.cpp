@@ -51,7 +51,9 @@ public:
             append_live_client_sample(session_, build_live_client_sample(session_, moment, evidence)).value();
         }
         finish();
-        fs::remove_all(match_.runtime.recorder().session()->folder);
+        Recorder& recorder = match_.runtime.recorder();
+        recorder.tasks.stop_all();  // they write into the folder
+        fs::remove_all(recorder.session()->folder);
     }
 
     void finish() {
