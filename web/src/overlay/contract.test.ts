@@ -34,6 +34,8 @@ test("what is read has its place in the order, and an end", () => {
         const text = textOf(shown, 100);
         expect([text?.rank, text?.holdsUntil]).toEqual([rank, holdsUntil]);
     }
+    const call = { ...notice("mine").coachNoticeDecision, jungleCall: { call: "gank" } };
+    expect(textOf({ primaryTip: "Gank.", coachNoticeDecision: call }, 100)?.isUrgent).toBe(true);
 });
 
 test("a status stays until its time is over or it is taken away", () => {

@@ -26,7 +26,7 @@ export interface Guidance {
     teachingSubtitle?: string | null;
     displayDurationMs?: number;
     reminderDecision?: { reminderId?: string };
-    coachNoticeDecision?: { fireId?: string; ruleId?: string; expiresAtMs?: number };
+    coachNoticeDecision?: { fireId?: string; ruleId?: string; expiresAtMs?: number; jungleCall?: object | null };
     liveQuestionDecision?: object;
     supportDecisionPilot?: Decision | null;
     /** Withdraws the card of this reminder, and no other. */
@@ -145,6 +145,7 @@ export const textOf = (card: Guidance, now: number): Text | null => {
         text, showMs, rank,
         panel: rank === noticeRank ? "fact-notices" : undefined,
         holdsUntil: expiresAtMs === undefined ? now + showMs : steadyTime(expiresAtMs),
+        isUrgent: !!notice?.jungleCall,
         reminderId: card.reminderDecision?.reminderId,
         decision: card.supportDecisionPilot ?? undefined,
         reminder: reminderOf(card),

@@ -7,12 +7,13 @@ vi.hoisted(() => {
     vi.stubGlobal("window", { tarnivel: {}, setTimeout: (...of: Parameters<typeof setTimeout>) => setTimeout(...of) });
 });
 const asked = vi.hoisted(() => [] as string[]);
+const refusal = vi.hoisted(() => ({ reason: "" }));
 vi.mock("../shared/speaker", async () => {
     const { steadyNow } = await import("../shared/clock");
     const { Voice } = await import("../shared/voice");
     const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
     const voice = new Voice({
-        claim: async (_, { text }) => (asked.push(text), { granted: true, reason: "" }),
+        claim: async (_, { text }) => (asked.push(text), { granted: !refusal.reason, ...refusal }),
         renew: async () => ({ granted: true }),
         release: async () => {},
         receipt: async () => {},
@@ -31,6 +32,7 @@ let shown: (string | null)[];
 beforeEach(() => {
     shown = [];
     asked.length = 0;
+    refusal.reason = "";
 });
 afterEach(() => vi.clearAllTimers());
 
@@ -58,4 +60,19 @@ test.each([
     expect(asked).toEqual(["ward", "drake"]);
     expect(looks.mock.calls.length).toBeLessThan(30); // it waits, and doesn't ask again and again
     looks.mockRestore();
+});
+
+test.each([
+    ["", 1500], // heard to its end
+    ["voice_disabled", 4000], // read to its end
+    ["coach_surface_unavailable", Infinity],
+])("a reminder whose voice is refused with \"%s\" counts as told after %s ms", async (reason, after) => {
+    refusal.reason = reason;
+    const told: number[] = [];
+    const began = Date.now();
+    const reader = new Reader(() => {});
+    reader.told = () => told.push(Date.now() - began);
+    reader.take(reminder("ward"));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(told).toEqual(after < Infinity ? [after] : []);
 });

@@ -11,6 +11,7 @@ import { answerRank, type Text, Turns } from "./turns";
 
 // Of a line that is refused for one of these, the text isn't true any more either.
 const outdated = new Set(["source_invalid", "match_context_unavailable"]);
+const voiceOff = "voice_disabled";
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
@@ -31,6 +32,7 @@ export class Reader {
         if (card.show === false && !endsStatusOnly(card)) this.turns.withdraw(card.clearReminderId);
         const text = textOf(card, steadyNow());
         const line = lineOf(card);
+        const wasRead = () => this.told?.(card, false);
         if (line) {
             const { receiptId } = line;
             const reminder = reminderOf(card);
@@ -42,9 +44,14 @@ export class Reader {
             };
             const playing = (sound: Playing) => reminder && captureSound(reminder, sound, true).catch(reportError);
             const telling = this.read({ ...line, heard, playing }, text);
-            telling.then((refusal) => refusal === null && this.told?.(card, isCutOff)).catch(reportError);
+            telling
+                .then((refusal) => {
+                    if (refusal === null) this.told?.(card, isCutOff);
+                    else if (refusal === voiceOff && text) text.read = wasRead;
+                })
+                .catch(reportError);
         } else {
-            if (text) this.turns.add({ ...text, read: () => this.told?.(card, false) }, steadyNow());
+            if (text) this.turns.add({ ...text, read: wasRead }, steadyNow());
             this.look();
         }
     }

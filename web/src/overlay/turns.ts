@@ -1,3 +1,4 @@
+import { readingMs } from "../shared/reading_time";
 import type { AnswerText, Reminder } from "./contract";
 import type { Decision } from "./viewed";
 
@@ -12,6 +13,8 @@ export interface Text {
     showMs: number;
     /** From then on it may not be true any more, so it isn't begun. */
     holdsUntil: number;
+    /** The player has to know it at once. */
+    isUrgent?: boolean;
     reminderId?: string;
     decision?: Decision;
     /** The text's parts, where it answers a question. */
@@ -20,7 +23,7 @@ export interface Text {
     reminder?: Reminder;
     /** The voice is asked to speak it, and it appears when that begins. */
     voiced?: boolean;
-    /** Called when it has been there to be read for all of its time. */
+    /** Called when it has been there as long as reading it takes. */
     read?(): unknown;
 }
 
@@ -29,9 +32,13 @@ export const lessonRank = 2;
 const restRank = 3;
 export const noticeRank = 4;
 const leastMs = 2000;
+const restsMs = 20_000; // by then what an answer says is old
 
-/** Lets texts take turns. The one that is being spoken goes before those that are only read. An answer that stands there
- * when a reminder falls due makes room for it, and has what is left of its time afterwards: what it says grows old. */
+/** How long a text stays though another one waits. */
+const staysMs = ({ text, showMs }: Text) => Math.max(leastMs, Math.min(readingMs(text), showMs));
+
+/** Lets texts take turns. The one that is being spoken goes before those that are only read. Each can be read to its end,
+ * unless the next one can't wait for that. An answer that had to make room earlier has the rest of its time afterwards. */
 export class Turns {
     private waiting: Text[] = [];
     private spoken: Text | null = null;
@@ -80,42 +87,55 @@ export class Turns {
     /** What is to be read now, and when that may change by itself. */
     at(now: number): Pick<Partial<Text>, "panel" | "decision" | "reminder" | "answer"> & { text: string | null; changesAt: number } {
         this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);
-        if (!this.shown || now >= this.shown.since + leastMs) {
-            if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) {
-                this.shown.text.read?.();
-                this.shown = null;
-            }
-            const next = this.next();
-            if (next) this.show(next, now);
+        if (this.shown && this.shown.text !== this.spoken && now >= this.endsAt(this.shown)) {
+            this.shown.text.read?.();
+            this.shown = null;
         }
+        const next = this.followers().find((text) => this.beginsAt(text) <= now);
+        if (next) this.show(next, now);
         const changesAt = this.changesAt();
         if (!this.shown) return { text: null, changesAt };
         const { text, panel, decision, reminder, answer } = this.shown.text;
         return { text, panel, decision, reminder, answer, changesAt };
     }
 
-    private next() {
+    /** What may take the place of the text that stands there, the most important first. */
+    private followers() {
         const now = this.shown?.text;
-        const [first] = this.waiting.filter(({ voiced }) => !voiced).sort((a, b) => a.rank - b.rank);
-        if (first?.rank === answerRank) return first; // he has asked for it
-        if (this.spoken) return this.spoken === now ? null : this.spoken;
+        const read = this.waiting.filter(({ voiced }) => !voiced).sort((a, b) => a.rank - b.rank);
+        const answers = read.filter(({ rank }) => rank === answerRank);
+        if (answers.length) return answers; // he has asked for them
+        if (this.spoken) return this.spoken === now ? [] : [this.spoken];
         const lastRank = now?.rank === answerRank ? lessonRank : (now?.rank ?? Infinity);
-        return first && first.rank <= lastRank ? first : null;
+        return read.filter(({ rank }) => rank <= lastRank);
+    }
+
+    private beginsAt(next: Text) {
+        if (!this.shown) return -Infinity;
+        const { text, since } = this.shown;
+        const readAt = since + staysMs(text);
+        const canWait = next !== this.spoken && next.rank !== answerRank && !next.isUrgent && next.holdsUntil > readAt;
+        return canWait ? readAt : since + leastMs;
+    }
+
+    private endsAt({ since, until }: { since: number; until: number }) {
+        return Math.max(until, since + leastMs);
     }
 
     private show(text: Text, now: number) {
         this.waiting = this.waiting.filter((other) => other !== text);
-        if (this.shown && [answerRank, restRank].includes(this.shown.text.rank)) {
-            const { text: answer, until } = this.shown;
-            this.waiting.push({ ...answer, rank: restRank, holdsUntil: until });
+        if (this.shown) {
+            const { text: before, since, until } = this.shown;
+            if (now >= since + staysMs(before)) before.read?.();
+            else if ([answerRank, restRank].includes(before.rank))
+                this.waiting.push({ ...before, rank: restRank, showMs: until - now, holdsUntil: now + restsMs });
         }
-        this.shown = { text, since: now, until: text.rank === restRank ? text.holdsUntil : now + text.showMs };
+        this.shown = { text, since: now, until: now + text.showMs };
     }
 
     private changesAt() {
         if (!this.shown) return Infinity;
-        const rested = this.shown.since + leastMs;
-        if (this.next()) return rested;
-        return this.shown.text === this.spoken ? Infinity : Math.max(this.shown.until, rested);
+        const ends = this.shown.text === this.spoken ? Infinity : this.endsAt(this.shown);
+        return Math.min(ends, ...this.followers().map((text) => this.beginsAt(text)));
     }
 }
