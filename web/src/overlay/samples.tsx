@@ -38,6 +38,8 @@ const returning = [
     { id: "2", role: "ADC", championNames: { "zh-CN": "龙王", "en-US": "Aurelion Sol" }, expiresAtMs: Date.now() + 64_000 },
 ];
 
+const firstItems = [{ itemId: 1056, name: "多兰之戒", quantity: 1 }, { itemId: 2003, name: "生命药水", quantity: 2 }];
+
 // What is shown of answers
 const answers: Record<string, [en: AnswerText, zh: AnswerText]> = {
     "when the dragon comes": [
@@ -268,13 +270,22 @@ export default {
             "tarn:quest-runtime-state-update": [tasks],
             "tarn:quest-phase-rating-update": [{ phaseId: "early_plan", overallRawScore: 48, overallGrade: "B" }],
             "tarn:coach-reference-update": [{
-                show: true, champion: "Zed", expiresAtMs: Date.now() + 60_000, skillEstimates: zed.skillEstimates,
+                show: true, champion: "Zed", expiresAtMs: Date.now() + 60_000, skillEstimates: zed.skillEstimates, gameTime: 400,
                 ownSkillUpgrade: { opportunityKey: "7001:6", unspentPoints: 1, recommendedSlot: "R" },
                 ownSkillHud: { clientRect: [0, 0, 1280, 720], viewport: [1280, 720], referenceScale: (720 / 1080) * 0.83 },
             }],
         },
         show: () => <Overlay first={currentLocale()} />,
         after: () => new Promise((overlooked) => setTimeout(overlooked, 5500)),
+    },
+    "the match begins": {
+        style: "overlay",
+        size: [1280, 720],
+        events: {
+            ...inMatch,
+            "tarn:coach-reference-update": [{ show: false, champion: null, expiresAtMs: Date.now() + 60_000, gameTime: 8, starter: { options: [{ items: firstItems }] } }],
+        },
+        show: () => <Overlay first={currentLocale()} />,
     },
     "did the tip help?": {
         style: "overlay",

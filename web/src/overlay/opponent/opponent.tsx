@@ -5,14 +5,14 @@ import { useEnd, useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { aboveAbilities } from "./own_skills";
-import { type CoachReference, cooldownsOf, starterOf } from "./reference";
+import { type CoachReference, cooldownsOf, opponentOf, starterOf, upgradeOf } from "./reference";
 import { SpellsAndItems } from "./spells_and_items";
 import * as texts from "./texts";
 
 /** It comes anew every second, and isn't true any more once that ends. */
 const useReference = () => {
     const [reference, setReference] = useState<CoachReference | null>(null);
-    useEvent<CoachReference>("tarn:coach-reference-update", (latest) => setReference(latest.show ? withSteadyEnd(latest) : null));
+    useEvent<CoachReference>("tarn:coach-reference-update", (latest) => setReference(withSteadyEnd(latest)));
     useEnd(reference?.expiresAtMs, () => setReference(null));
     return reference;
 };
@@ -32,19 +32,21 @@ const useOverlooked = (opportunity?: string) => {
 export const Opponent = () => {
     const t = useTexts(texts);
     const reference = useReference();
-    const isOverlooked = useOverlooked(reference?.ownSkillUpgrade?.opportunityKey);
-    if (!reference?.champion) return null;
-    const { champion, championKey = "", ownSkillHud: hud } = reference;
-    const upgrade = isOverlooked && reference.ownSkillUpgrade;
-    const points = upgrade && t.points(upgrade.unspentPoints, upgrade.recommendedSlot);
-    const cooldowns = cooldownsOf(reference);
+    const upgrade = reference && upgradeOf(reference);
+    const isOverlooked = useOverlooked(upgrade?.opportunityKey);
+    if (!reference) return null;
+    const { ownSkillHud: hud } = reference;
+    const points = isOverlooked && upgrade && t.points(upgrade.unspentPoints, upgrade.recommendedSlot);
+    const opponent = opponentOf(reference);
+    const cooldowns = opponent ? cooldownsOf(reference) : [];
     const starter = starterOf(reference);
     const isKnown = cooldowns.length > 0 || starter.length > 0 || (points && !hud); // a name alone is in the way
     return (
         <>
             {isKnown && (
                 <Panel list id="starter-reference" class="opponent">
-                    <li>{t.against(championNamed(championKey, champion))}</li>
+                    {opponent && <li>{t.against(championNamed(opponent.key, opponent.name))}</li>}
+                    {starter.length > 0 && <li>{t.starter}</li>}
                     <SpellsAndItems cooldowns={cooldowns} items={starter} />
                     {points && !hud && <li class="points">{points}</li>}
                 </Panel>
