@@ -74,12 +74,9 @@ const useFight = () => {
 
 const isEnglish = () => currentLocale() === "en-US";
 
-/** The program tells from which minute on a task is rated as "待3分钟". */
-const detailInChinese = ({ detail }: Task) => detail.replace(/待(\d+)分钟(开始)?/g, "$1:00 开始算");
-
 const TaskLine = (task: Task) => {
     const t = useTexts(texts);
-    const detail = isEnglish() ? detailInEnglish(task, texts.englishLabels) : detailInChinese(task);
+    const detail = isEnglish() ? detailInEnglish(task, texts.englishLabels) : task.detail;
     const { points, grade } = task;
     return (
         <li class="task" data-tone={task.tone}>
