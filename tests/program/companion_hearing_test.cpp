@@ -99,9 +99,10 @@ TEST_F(CompanionHearing, WhoIsNotHeardLearnsWhy) {
     program->wait_until("companion-pet", "!!document.querySelector('.figure-place')");
     // As the menu does
     program->evaluate("main", "tarnivel.emit('tarn:companion-wish', [{listens: true}]), true");
+    constexpr std::string_view said = "document.querySelector('[role=status]')?.textContent ?? ''";
     EXPECT_TRUE(eventually([&] {
-        return program->evaluate_if_there("companion-input",
-                                          "!!document.querySelector('[role=status]')?.textContent") == Json(true);
+        return program->evaluate_if_there("companion-input", said) ==
+               Json("Listening without a key needs a small download, which failed.");
     }));
 }
 

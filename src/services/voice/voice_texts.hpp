@@ -2,7 +2,7 @@
 #include "base/core/native_texts.hpp"
 
 // What listening says of itself, mostly why it can't. It is made in Chinese, before anybody knows who reads it: pages
-// have words of their own for many of these texts and know them by the Chinese one (`talk/texts.ts`,
+// have words of their own for many of these texts and know them by the Chinese one (`shared/hearing_trouble.ts`,
 // `voice_input/texts.ts`), commands translate the others by `native_text_in_english`.
 namespace tarnivel::voice {
 

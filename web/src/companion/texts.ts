@@ -1,3 +1,5 @@
+import * as hearing from "../shared/hearing_texts";
+
 /** What the companion's windows say. */
 export const zh = {
     write: "问我，或者告诉我什么",
@@ -21,11 +23,11 @@ export const zh = {
         hide: "收起来",
     },
     troubles: {
-        voice_input_busy: "麦克风正在被语音房间使用。",
+        ...hearing.zh,
         game_voice_active: "对局中教练在听，请按住说话键。",
         recording_too_short: "说得太短，请按住我把话说完。",
         notSetUp: "要和我说话，请先下载语音识别。",
-        noMicrophone: "没有找到麦克风。",
+        microphoneLost: "麦克风断开了，正在重新连接。",
         auth_required: "请先登录。",
     },
     blocked: {
@@ -56,11 +58,11 @@ export const en: typeof zh = {
         hide: "Hide",
     },
     troubles: {
-        voice_input_busy: "The voice room is using the microphone.",
+        ...hearing.en,
         game_voice_active: "In a match the coach listens. Hold the key for speaking.",
         recording_too_short: "That was too short. Hold me until you have finished.",
         notSetUp: "To talk to me, download speech recognition first.",
-        noMicrophone: "No microphone found.",
+        microphoneLost: "The microphone was disconnected. Trying to get it back.",
         auth_required: "Sign in first.",
     },
     blocked: {

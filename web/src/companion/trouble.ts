@@ -1,14 +1,6 @@
 import { call } from "../shared/call";
+import { hearingTrouble } from "../shared/hearing_trouble";
 import type { zh } from "./texts";
-
-// Some failures of the microphone come as sentences for the player, in his language or in Chinese.
-const known: Partial<Record<string, keyof typeof zh.troubles>> = {
-    "本地语音组件尚未安装": "notSetUp",
-    "请先准备本地语音组件": "notSetUp",
-    "Set up local speech recognition first.": "notSetUp",
-    "没有找到可用的麦克风": "noMicrophone",
-    "No usable microphone was found.": "noMicrophone",
-};
 
 /** A group of the settings. */
 export type Group = "account" | "voice-input";
@@ -19,7 +11,7 @@ export const openSettings = (group: Group) => call("companion_open_settings", { 
 
 /** What to tell the player about a failure, and where he can do something about it. */
 export const troubleIn = (t: typeof zh, code: string) => {
-    const name = known[code] ?? code;
+    const name = hearingTrouble(code);
     return { text: wordsFor(t, code, name), settings: mendedIn[name] };
 };
 

@@ -2,9 +2,11 @@ import { useLayoutEffect, useMemo, useState } from "preact/hooks";
 import type { Rule } from "../../areas/reminders/reminder_library";
 import { call, type Failure } from "../../shared/call";
 import { machineTime, steadyNow, steadyTime } from "../../shared/clock";
+import { hearingTrouble } from "../../shared/hearing_trouble";
 import { useEvent } from "../../shared/hooks";
 import { deliver } from "../../shared/lines";
 import { chosenMicrophone, useLookForMicrophones } from "../../shared/microphones";
+import { readingMs } from "../../shared/reading_time";
 import { isBeingRead } from "../../shared/reminder_replies";
 import { useSource } from "../../shared/source";
 import { voiceControl } from "../../shared/speaker";
@@ -44,9 +46,9 @@ const questionsFor = (reader: Reader) =>
 const portsFor = (reader: Reader, questions: Questions, show: (hearing: Hearing) => void) => {
     let isTold = false;
     const fail = ({ code }: Pick<Failure, "code">) => {
-        const trouble = useTexts(texts).troubles[code];
+        const trouble = useTexts(texts).troubles[hearingTrouble(code)];
         // Who doesn't want to talk uses the key for something else.
-        if (trouble && !(code === notSetUp && isTold)) reader.answer(trouble, usualMs);
+        if (trouble && !(code === notSetUp && isTold)) reader.answer(trouble, readingMs(trouble));
         isTold ||= code === notSetUp;
     };
     return {
