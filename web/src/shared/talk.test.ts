@@ -24,11 +24,11 @@ beforeEach(() => {
     };
     ports = {
         ask: async <T>(command: string, args: object) => {
-            const { payload } = args as { payload?: { op: string } };
+            const { payload, deviceKey } = args as { payload?: { op: string }; deviceKey?: string };
             const name = payload?.op ?? command.replace(/^companion_(voice|local)_/, "");
             asked.push(name);
             const answer = answers[payload?.op ?? command] ?? {};
-            return (typeof answer === "function" ? answer() : answer) as T;
+            return (typeof answer === "function" ? answer(deviceKey) : answer) as T;
         },
         language: () => "en",
         microphone: () => "system_default",
@@ -103,4 +103,20 @@ test("a microphone that is lost while listening is told of once, until there is 
     ports.sleep = () => new Promise((resolve) => setTimeout(resolve));
     await listen(ports, stop.signal);
     expect(failed).toEqual(["lost", "lost"]);
+});
+
+test("who chooses another microphone is heard by it at once", async () => {
+    const stop = new AbortController();
+    const heardBy: string[] = [];
+    let chosen = "headset";
+    ports.microphone = () => chosen;
+    ports.sleep = async (ms) => expect(ms).toBeLessThan(1000);
+    answers.companion_voice_activity_start = (deviceKey: string) => heardBy.push(deviceKey);
+    answers.companion_voice_activity_transcribe_next = () => {
+        if (chosen === "desk") stop.abort();
+        chosen = "desk";
+        return { available: false };
+    };
+    await listen(ports, stop.signal);
+    expect(heardBy).toEqual(["headset", "desk"]);
 });

@@ -91,15 +91,16 @@ interface Sentence {
     text?: string;
 }
 
-const begin = async ({ ask, language, microphone }: Ports, generation: string) => {
+const begin = async ({ ask, language }: Ports, generation: string, deviceKey: string) => {
     const { modelInstalled } = await ask<{ modelInstalled: boolean }>("companion_voice_activity_get_status", {});
     if (!modelInstalled) await ask("companion_voice_activity_install", {});
-    await ask("companion_voice_activity_start", { generation, language: language(), deviceKey: microphone() });
+    await ask("companion_voice_activity_start", { generation, language: language(), deviceKey });
 };
 
-/** Hears all that the player says, until the signal comes. What isn't meant for the coach gets no answer. */
+/** Hears all that the player says, until the signal comes. What isn't meant for the coach gets no answer. When he chooses
+ * another microphone, it begins anew with that one. */
 export const listen = async (ports: Ports, signal: AbortSignal) => {
-    const { ask, language, fail, sleep } = ports;
+    const { ask, language, microphone, fail, sleep } = ports;
     let told = "";
     const tell = (code: string) => {
         if (code && code !== told && !signal.aborted) fail({ code });
@@ -107,9 +108,11 @@ export const listen = async (ports: Ports, signal: AbortSignal) => {
     };
     while (!signal.aborted) {
         const generation = crypto.randomUUID();
+        const chosen = microphone();
+        const isOver = () => signal.aborted || microphone() !== chosen;
         try {
-            await begin(ports, generation);
-            for (let silences = 0; !signal.aborted; ) {
+            await begin(ports, generation, chosen);
+            for (let silences = 0; !isOver(); ) {
                 const { available, text } = await ask<Sentence>("companion_voice_activity_transcribe_next", {
                     generation,
                     language: language(),
@@ -125,6 +128,6 @@ export const listen = async (ports: Ports, signal: AbortSignal) => {
             tell((error as Failure).code);
         }
         await ask("companion_voice_activity_stop", { generation }).catch(() => {});
-        if (!signal.aborted) await sleep(betweenTriesMs);
+        if (!isOver()) await sleep(betweenTriesMs);
     }
 };
