@@ -41,7 +41,7 @@ const takeKeyboard = ({ generation, attempt }: FocusRequest) => {
 
 /**
  * The window with the text box fades while the player turns to something else, before the program hides it. In a match
- * it stays as long as he owes an answer.
+ * a reminder that waits for his answer stays until he has read it.
  */
 const useFading = (isAsked: boolean) => {
     const [fades, setFades] = useState(false);
@@ -162,7 +162,9 @@ export const Chat = () => {
     };
     const isCoachsTurn = trouble === "game_voice_active" && key !== "";
     const shown: Said | undefined = isCoachsTurn ? { text: t.talkKey(key) } : trouble ? troubleIn(t, trouble) : said;
-    useReading(shown?.text ?? shown?.own ?? "", busy || open !== null || hearing !== null);
+    const rule = open?.preview?.rule ?? open?.pendingRule;
+    const asked = rule ? [rule.text, ...(rule.branches ?? [rule]).map(when)] : [];
+    useReading([shown?.text ?? shown?.own, ...asked].join(" "), busy || hearing !== null);
     return (
         <ChatBox
             line={line}
