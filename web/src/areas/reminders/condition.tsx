@@ -7,15 +7,8 @@ import { useTexts } from "../../shared/texts";
 import { championOptions } from "./champions";
 import * as texts from "./condition_texts";
 import { inLanguage, more, sentenceOf, shown, wordsOf } from "./condition_words";
-import { numberIn, optionsOf, partsOf, slotOf } from "./conditions";
+import { numberIn, optionsOf, partsOf, readNumber, slotOf } from "./conditions";
 import type { Condition } from "./reminder_library";
-
-/** Seconds of "7:05" or "425". */
-const readNumber = (text: string) => {
-    const [last = "", minutes] = text.replace("：", ":").split(":").reverse();
-    const value = Number(last.replace(/[^\d.]/g, "") || NaN) + 60 * Number(minutes ?? 0);
-    return Number.isFinite(value) ? value : undefined;
-};
 
 interface NumberProps {
     label: string;
@@ -24,17 +17,18 @@ interface NumberProps {
     max: number;
     whole?: boolean;
     isMoment?: boolean;
+    isMatchTime?: boolean;
     unit?: string;
     change: (value: number) => void;
 }
 
 /** A number among words. What is out of its bounds becomes the nearest that isn't. */
-export const NumberWord = ({ label, value, min, max, whole = true, isMoment, unit = "", change }: NumberProps) => {
+export const NumberWord = ({ label, value, min, max, whole = true, isMoment, isMatchTime, unit = "", change }: NumberProps) => {
     const format = (number: number) => (isMoment ? matchTime(number) : String(number));
     const [written, write] = useState<string>();
     const text = written ?? format(value);
     const finish = () => {
-        const read = written === undefined ? undefined : readNumber(written);
+        const read = written === undefined ? undefined : readNumber(written, isMatchTime);
         write(undefined);
         if (read === undefined) return;
         const within = Math.min(max, Math.max(min, whole ? Math.round(read) : read));

@@ -174,7 +174,6 @@ export const zh = {
             MID: "双方中单",
             ADC: "双方下路",
             SUPPORT: "双方辅助",
-            chosen: "选定的几个人",
         },
         metric: {
             level: "等级",
@@ -299,6 +298,8 @@ export const zh = {
     units: { 秒: " 秒", 人: " 人", 级: " 级", 座: " 座", 个: " 个", "%": "%" } as Partial<Record<string, string>>,
     champion: (isOurs: boolean, name: string) => `${isOurs ? "我方" : "对面"}${name}`,
     whose: (name: string) => `${name}的`,
+    compared: (ours: string, theirs: string) => `${ours}和${theirs}`,
+    and: "、",
     also: (text: string) => `（${text}）`,
     unknown: "新版本才认识的条件",
 };
@@ -430,7 +431,6 @@ export const en: typeof zh = {
             MID: "both mid laners",
             ADC: "both bot laners",
             SUPPORT: "both supports",
-            chosen: "some chosen players",
         },
         metric: {
             level: "level",
@@ -563,6 +563,8 @@ export const en: typeof zh = {
     units: { 秒: " s", "%": "%" },
     champion: (isOurs, name) => `${isOurs ? "our" : "enemy"} ${name}`,
     whose: (name) => `${name}'s`,
+    compared: (ours, theirs) => `${ours} against ${theirs}`,
+    and: " and ",
     also: (text) => ` (${text})`,
     unknown: "a condition that only a newer version knows",
 };

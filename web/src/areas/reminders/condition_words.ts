@@ -4,7 +4,7 @@ import { itemName } from "../../shared/items";
 import { currentLocale } from "../../shared/texts";
 import { championNamed } from "./champions";
 import type { zh } from "./condition_texts";
-import { formOf, numberIn, partsOf, slotOf } from "./conditions";
+import { formOf, numberIn, partsOf, type Share, slotOf } from "./conditions";
 import type { Condition } from "./reminder_library";
 
 type T = typeof zh;
@@ -19,6 +19,14 @@ const players = ["who", "whom", "whose", "actor"];
 /** "Enemy Corki" says more than "an enemy". */
 const namesPlayer = ({ championKey, position }: Condition, slot: string) => !!championKey && position === "any" && players.includes(slot);
 
+/** Who is compared, where it isn't the same role of both teams. */
+const comparedIn = (t: T, { my, enemy }: Condition) => {
+    const positions: Partial<Record<string, string>> = { any: "self", team: "any" };
+    const names = (team: string, shares: unknown) =>
+        (shares as Share[]).map(({ position }) => wordsOf(t, "whom")[`${team} ${positions[position] ?? position}`]).join(t.and);
+    return t.compared(names("my", my), names("enemy", enemy));
+};
+
 /** What stands in a slot. */
 export const shown = (t: T, condition: Condition, slot: string) => {
     if (namesPlayer(condition, slot)) {
@@ -32,6 +40,7 @@ export const shown = (t: T, condition: Condition, slot: string) => {
     if (condition.kind === "interval" && number && number.value < 60) return `${number.value}${t.units.秒}`;
     if (number) return `${number.isMoment ? matchTime(number.value) : number.value}${t.units[number.unit] ?? ""}`;
     const value = slotOf(slot).read(condition) ?? "any";
+    if (slot === "sides" && value === "chosen") return comparedIn(t, condition);
     const category = condition.kind === "item" ? categories[value] : undefined;
     return category ? inLanguage(category.zh, category.en) : (wordsOf(t, slot)[value] ?? value);
 };

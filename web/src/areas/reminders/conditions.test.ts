@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import kinds from "reminder-conditions";
 import { describe } from "./condition_words";
 import { en, zh } from "./condition_texts";
-import { firstOf, formOf, forms, groups, kindOf, numberIn, offered, optionsOf, partsOf, slotOf } from "./conditions";
+import { firstOf, formOf, forms, groups, kindOf, numberIn, offered, optionsOf, partsOf, readNumber, slotOf } from "./conditions";
 
 const all = Object.keys(forms);
 
@@ -39,4 +39,27 @@ test("being behind is a negative number", () => {
     const behind = slotOf("lead").write(firstOf("team_diff"), "behind");
     expect(behind).toMatchObject({ compare: "lte", value: -10 });
     expect(numberIn(behind, "amount")!.write(300)).toMatchObject({ value: -300 });
+});
+
+test("who is compared has a name", () => {
+    const player = (position: string) => ({ position, weight: 1 });
+    const behind = { kind: "team_diff", metric: "level", compare: "lte", value: -2 };
+    const jungler = { ...behind, my: [player("any")], enemy: [player("JUNGLE")] };
+    expect(describe(zh, jungler)).toBe("我和对面打野比等级，我方落后至少 2");
+    expect(describe(en, jungler)).toBe("me against their jungler: we're behind by at least 2 in level");
+    const several = { ...behind, my: [player("MID"), player("JUNGLE")], enemy: [player("team")] };
+    expect(describe(en, several)).toMatch(/^our mid laner and our jungler against the enemies:/);
+});
+
+test.each([
+    ["at_time", "4", 240],
+    ["before_time", "4", 240],
+    ["at_time", "0:04", 4],
+    ["at_time", "7：05", 425],
+    ["at_time", "425", 425],
+    ["interval", "45", 45],
+    ["stat", "4", 4],
+    ["stat", "", undefined],
+])("in %s the player means by \"%s\" %s", (form, written, value) => {
+    expect(readNumber(written, numberIn(firstOf(form), "value")!.isMatchTime)).toBe(value);
 });

@@ -217,7 +217,7 @@ const side: Slot = {
     write: (condition, value) => ({ ...condition, [condition.side === undefined ? "team" : "side"]: value }),
 };
 
-interface Share {
+export interface Share {
     position: string;
     weight: number;
 }
@@ -241,7 +241,8 @@ const slots: Partial<Record<string, Slot>> = {
 };
 export const slotOf = (name: string) => slots[name] ?? field(name);
 
-const moments = ["at_time", "before_time", "interval"];
+const matchTimes = ["at_time", "before_time"];
+const moments = [...matchTimes, "interval"];
 
 /** A number that a slot holds, and its bounds; `amount` is one without its sign. */
 export const numberIn = (condition: Condition, slot: string) => {
@@ -257,9 +258,18 @@ export const numberIn = (condition: Condition, slot: string) => {
         max: bounds.maxByMetric?.[String(condition.metric)] ?? bounds.max,
         whole: bounds.integer,
         isMoment,
+        isMatchTime: matchTimes.includes(condition.kind),
         unit: isMoment ? "" : bounds.unit,
         write: (to: number): Condition => ({ ...condition, [name]: isAmount && value < 0 ? -to : to }),
     };
+};
+
+/** What the player has written: seconds for "7:05" and "425". Of the match's time he says "4" and means minutes. */
+export const readNumber = (text: string, isMatchTime = false) => {
+    const [last = "", minutes] = text.replace("：", ":").split(":").reverse();
+    const value = Number(last.replace(/[^\d.]/g, "") || NaN) + 60 * Number(minutes ?? 0);
+    if (!Number.isFinite(value)) return undefined;
+    return isMatchTime && minutes === undefined && value < 60 ? 60 * value : value;
 };
 
 /** The parts of a sentence: texts, and slots by their names. */
