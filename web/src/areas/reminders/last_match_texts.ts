@@ -1,6 +1,6 @@
 export const zh = {
     made: "只为这一局做的提醒",
-    keepLater: "对局结束后可以保存。",
+    keepLater: "对局结束后，客户端离开结算页面之前可以保存。",
     kept: "已保存",
     keep: (count: number) => `保存 ${count} 条`,
     outcome: (saved: number, all: number) => (saved === all ? `已保存 ${saved} 条。` : `保存了 ${saved} 条，${all - saved} 条没有保存。`),
@@ -13,7 +13,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     made: "Made for this match alone",
-    keepLater: "You can keep them after the match.",
+    keepLater: "You can keep them while the client shows the match's result.",
     kept: "Kept",
     keep: (count) => `Keep ${count}`,
     outcome: (saved, all) => (saved === all ? `${saved} kept.` : `${saved} kept, ${all - saved} couldn't be.`),

@@ -1,3 +1,4 @@
+import { useMemo } from "preact/hooks";
 import type { PageProps } from "../../main/area";
 import { Await, Button, Page, Picture, Section, State, Switch } from "../../shared/parts";
 import { open } from "../../shared/router";
@@ -129,8 +130,9 @@ const Plans = ({ snapshot, selected }: { snapshot: Snapshot; selected?: string }
 const Writing = ({ snapshot, deck, ruleId, text }: { snapshot: Snapshot; deck?: Deck; ruleId: string; text?: string }) => {
     const t = useTexts(texts);
     const isNew = ruleId === "new";
+    const made = useMemo(() => newRule(text), [ruleId, text]); // each has an id of its own
     const rules = deck?.rules ?? snapshot.library.looseRules;
-    const rule = isNew ? newRule(text) : rules.find(({ id }) => id === ruleId);
+    const rule = isNew ? made : rules.find(({ id }) => id === ruleId);
     if (!rule) return <State kind="empty" text={t.ruleGone} />;
     return (
         <Editor
