@@ -46,6 +46,11 @@ bool is_template_trial(const std::optional<PendingDialogue>& dialogue) {
     return dialogue && dialogue->payload["templateTrial"].as_bool() == true;
 }
 
+bool shows_more_than_draft(const PendingDialogue& dialogue) {
+    const Json& rule = dialogue.payload["preview"]["rule"];
+    return rule["branches"].is_array() || rule.contains("conditionLogic");
+}
+
 Json authoring_reply(std::string_view kind, std::string message) {
     return Json::object({{"handled", true}, {"kind", kind}, {"message", std::move(message)}});
 }

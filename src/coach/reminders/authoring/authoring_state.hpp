@@ -80,6 +80,8 @@ bool same_rules(const SharedRules& a, const SharedRules& b);
 bool belongs_to(const std::optional<PendingDialogue>& dialogue, const AuthoringTurn& turn);  // whatever its age
 bool is_live(const std::optional<PendingDialogue>& dialogue, const AuthoringTurn& turn);
 bool is_template_trial(const std::optional<PendingDialogue>& dialogue);
+// Several situations, or conditions joined in their own way: the draft has only a part of that.
+bool shows_more_than_draft(const PendingDialogue& dialogue);
 
 Json authoring_reply(std::string_view kind, std::string message);
 Json told(std::string_view kind, std::string_view text);  // by the text's key

@@ -131,7 +131,9 @@ private:
 
     // "再加条件 …": only the program has the draft that this is about.
     std::optional<Json> change_draft() {
-        if (!is_open() || is_template_trial(state_.dialogue) || state_.dialogue->numbers) return {};
+        if (!is_open() || is_template_trial(state_.dialogue) || state_.dialogue->numbers ||
+            shows_more_than_draft(*state_.dialogue))
+            return {};
         LocalReminderRequest draft = state_.dialogue->draft;
         return apply_edit_command(draft, text_) ? std::optional(show_again(std::move(draft))) : std::nullopt;
     }

@@ -32,8 +32,7 @@ bool is_same_parse(const std::optional<PendingParse>& parse, const AuthoringStat
 // What an open dialogue answers to a new sentence; nothing when that begins anew.
 std::optional<Json> open_dialogue(AuthoringState& state, const AuthoringTurn& turn) {
     if (!belongs_to(state.dialogue, turn)) return {};
-    const Json& rule = std::as_const(state.dialogue->payload)["preview"]["rule"];
-    if (rule["branches"].is_array() || rule.contains("conditionLogic")) {
+    if (shows_more_than_draft(*state.dialogue)) {
         state.dialogue.reset();
         return {};
     }

@@ -99,7 +99,11 @@ Json new_rule(const LocalReminderRequest& request, std::string_view id) {
     return Json::object({{"id", id}, {"enabled", true}, {"cooldownSec", 30}, {"delaySec", 0}, {"name", name}});
 }
 
+// What the player says takes the place of all situations that a reminder had, and of a lesson.
 Json with_request(Json rule, const LocalReminderRequest& request, Json conditions) {
+    for (const char* key : {"branches", "unsupportedBranches", "conditionLogic", "championBook", "teachingOrigin",
+                            "teachingCardSource", "bookIndependent"})
+        rule.erase(key);
     rule.set("text", request.text);
     set_if_any(rule, "speak", request.speak);
     if (!request.light.is_null()) rule.set("light", request.light);

@@ -10,9 +10,9 @@
 namespace tarnivel::coach {
 
 Json template_trial_request(std::string_view sentence) {
-    sentence = trim(sentence);
+    sentence = normalize_phrase(sentence);
     if (!take_start(sentence, "本局试用")) return {};
-    const std::string_view name = unquoted_whole(trim(sentence));
+    const std::string_view name = unquoted_whole(normalize_phrase(sentence));
     for (const Json& each : builtin_reminder_templates().items())
         if (name == text_of(each["nameZh"]) || name == text_of(each["nameEn"]))
             return Json::object({{"op", "reminders_template"},

@@ -318,6 +318,8 @@ TEST(ReminderAuthoring, ListsWhatItCouldNotUnderstand) {
     EXPECT_EQ(rule["branches"].size(), 2u);
     EXPECT_EQ(rule["unsupportedBranches"][0]["reason"], Json("这个结果还有无法可靠判断或缺失的条件。"));
     EXPECT_EQ(player.confirm(), "failed: partial_reminder_confirmation_required");
+    EXPECT_EQ(player.kind(R"({"text": "冷却改为一分钟"})"), "parse_needed")
+        << "the program knows only the first of them";
     player.last = player.state.dialogue->payload;
     EXPECT_EQ(player.confirm(R"({"confirmPartial": true})"), "saved");
 
@@ -365,6 +367,7 @@ TEST(ReminderAuthoring, ATemplateIsTriedForAMatch) {
     Player player;
     const Json request = template_trial_request("本局试用「定时看地图」");
     ASSERT_EQ(request["op"], Json("reminders_template"));
+    EXPECT_EQ(template_trial_request("本局试用，定时看地图。"), request) << "as it is heard";
     EXPECT_TRUE(template_trial_request("本局试用「没有」").is_null());
     const auto start = [&](const Json& in_force) {
         const AuthoringTurn turn{request, player.session, std::make_shared<const Json>(player.rules), player.now_ms};

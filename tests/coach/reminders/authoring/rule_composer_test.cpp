@@ -38,6 +38,15 @@ TEST(RuleComposer, MakesARule) {
     EXPECT_EQ(removed.rules.size(), 2u);
 }
 
+TEST(RuleComposer, WhatIsSaidReplacesAllThatAReminderWas) {
+    Json lesson = stored_rule("l", R"({"name": "两件事", "championBook": {}, "teachingOrigin": "imported"})");
+    lesson.set("branches", Json::array({stored_rule("l1"), stored_rule("l2")}));
+    lesson.set("unsupportedBranches", parsed(R"([{"id": "u", "sourceText": "乱", "reason": "乱"}])"));
+    EXPECT_EQ(outcome(request("把「两件事」改成我到六级提醒我检查位置"), Json::array({lesson})),
+              outcome(request("把「两件事」改成我到六级提醒我检查位置"),
+                      Json::array({stored_rule("l", R"({"name": "两件事"})")})));
+}
+
 TEST(RuleComposer, AsksOneThingAtATime) {
     const std::string six = "我到1级并且我到2级并且我到3级并且我到4级并且我到5级并且我到6级";
     struct Case {
