@@ -73,7 +73,7 @@ void sync_capture_target(const Scope& scope, SidecarCore& core, const SidecarRun
     if (!sent)
         log::debug(target, "ostrel capture target sync failed", {{"port", run.port}, {"error", sent.error().text()}});
     const auto state = core.state.lock();
-    if (state->freshness.generation() != run.generation) return;  // the next process has its window from the start
+    if (state->freshness.generation() != run.generation) return;  // the next process is told by itself
     if (sent) state->capture_target_key = key;
     state->capture_target_status = sent ? "ready" : "sync_failed";
     state->capture_target_reason = sent ? "" : sent.error().text();

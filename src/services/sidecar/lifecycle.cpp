@@ -63,7 +63,14 @@ void record_failure(SidecarRuntimeState& state, TimePoint now, std::string_view 
     record_startup_failure(state.startup_retry, now, failure);
 }
 
+void forget_capture_target(SidecarRuntimeState& state) {
+    state.capture_target_key.clear();
+    state.capture_target_status = "pending";
+    state.capture_target_reason.clear();
+}
+
 void attach(SidecarRuntimeState& state, std::uint16_t port) {
+    forget_capture_target(state);
     state.freshness.bump_source_generation();
     state.port = port;
     state.external = true;
@@ -119,6 +126,7 @@ Launch spawn(SidecarCore& core, Installation installation, std::uint16_t port) {
 }
 
 void record_launch(SidecarRuntimeState& state, Launch launch, std::uint16_t port, std::uint64_t now_ms) {
+    forget_capture_target(state);
     forget_observations(state);
     state.visual_source_unavailable = true;
     state.port = port;
@@ -176,12 +184,6 @@ void take_process_away(const Scope& scope, SidecarCore& core, Demand demand) {
     if (!child) return;
     if (auto ended = child->end(); !ended) log::warn(target, "ostrel kill failed", {{"err", ended.error().text()}});
     static_cast<void>(child->wait(Scope(core.clock()).within(exit_limit)));
-}
-
-void forget_capture_target(SidecarRuntimeState& state) {
-    state.capture_target_key.clear();
-    state.capture_target_status = "pending";
-    state.capture_target_reason.clear();
 }
 
 bool capture_pause_confirmed(const Json& answer) {

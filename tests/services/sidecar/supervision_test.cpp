@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include "platform/net/loopback_server.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/sidecar/capture_target.hpp"
 #include "services/sidecar/configuration.hpp"
 #include "services/sidecar/launch.hpp"
@@ -174,6 +175,20 @@ TEST_F(SidecarSupervision, AnAnswerMayBeHeldUntilTheNextFrame) {
         requests, [](const HttpRequest& request) { return request.url.ends_with("/health?afterPublication=a:1"); });
     ASSERT_NE(held, requests.end());
     EXPECT_GT(held->limits.total, 900ms + SidecarCore::usual_limit);
+}
+
+TEST_F(SidecarSupervision, EachOneIsToldWhichWindowIsTheGames) {
+    const auto times_told = [&] { return http.times_seen("POST http://127.0.0.1:8787/capture-target"); };
+    serve();
+    http.answer("POST http://127.0.0.1:8787/capture-target", Json());
+    bridge.area<bridge::TrackedWindow>().lock()->latest = WindowInfo{.kind = "game", .bounds = {0, 0, 1280, 720}};
+    reconcile();
+    for (int i = 0; i < 2; ++i) run_supervisor_pass(scope, core, {});
+    EXPECT_EQ(times_told(), 1);
+    stop_sidecar(scope, core, Demand::keep);
+    start_sidecar(scope, core, "manual_restart");
+    run_supervisor_pass(scope, core, {});
+    EXPECT_EQ(times_told(), 2);
 }
 
 TEST_F(SidecarSupervision, AnswersAfterARestartChangeNothing) {
