@@ -31,11 +31,17 @@ MatchRole role_of(const Json& row, const LiveMatch& match) {
     return match.me() ? match.me()->role : MatchRole::unknown;
 }
 
-// No reminder asks for these, and they are the larger part.
-void drop_runes_and_abilities(Json& snapshot) {
+// Of abilities and runes, reminders ask for the keystones alone, and all others are the larger part of a moment.
+void drop_abilities_and_minor_runes(Json& snapshot) {
     if (snapshot.contains("activePlayer"))
         for (const char* key : {"abilities", "fullRunes"}) snapshot.member("activePlayer").erase(key);
-    for (Json& player : snapshot.member("allPlayers").items()) player.erase("runes");
+    for (Json& player : snapshot.member("allPlayers").items()) {
+        const Json keystone = std::as_const(player)["runes"]["keystone"];
+        player.erase("runes");
+        if (keystone.is_object())
+            player.set("runes", Json::object({{"keystone", Json::object({{"id", keystone["id"]},
+                                                                         {"displayName", keystone["displayName"]}})}}));
+    }
 }
 
 }
@@ -54,7 +60,7 @@ std::optional<ReviewFrame> review_frame_from_row(Json row) {
     if (sight) frame.seen = std::move(row.member("visualEvidence"));
     if (read["replayContext"]["lcu"].is_object())
         frame.client_context = std::move(row.member("replayContext").member("lcu"));
-    drop_runes_and_abilities(row.member("allGameData"));
+    drop_abilities_and_minor_runes(row.member("allGameData"));
     frame.snapshot = std::move(row.member("allGameData"));
     return frame;
 }

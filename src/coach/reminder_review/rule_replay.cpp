@@ -8,10 +8,12 @@
 #include "coach/notices/advisor_events.hpp"
 #include "coach/reminder_review/jungle_calls.hpp"
 #include "coach/reminder_review/minimap_frames.hpp"
+#include "coach/reminders/conditions/rule_metrics.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/placeholder_names.hpp"
 #include "coach/reminders/rules/rule_density.hpp"
 
 namespace tarnivel::coach {
@@ -116,6 +118,8 @@ private:
         const std::uint64_t now_ms = frame.observed_at_ms ? frame.observed_at_ms : whole_ms(frame.game_time) + first_ms;
         const TickView tick{match_at(frame), client, frame.role, frame.game_time, now_ms, match_.game_id};
         if (shows_minimap(frame)) ++sights_;
+        shown_bars_.allies |= !seen["championState"]["ally"].empty();
+        shown_bars_.enemies |= !seen["hero_health_estimates"].empty();
 
         evaluate_advisor_events(advisor_, tick);
         remember_moment(sightings_, match_.game_id, tick.match, seen, now_ms);
@@ -158,12 +162,18 @@ private:
     }
 
     std::string_view why_not_judged(const Json& rule) const {
-        // The client's phases, what the player says of the enemies' spells, and calls for great monsters
-        if (has_condition(rule, {ConditionKind::game_phase, ConditionKind::flash_down, ConditionKind::resource_call}))
+        // The client's phases, what the player says of the enemies' spells, calls for great monsters, his next purchase
+        const auto names = placeholders_in(text_of(rule["text"]));
+        if (has_condition(rule, {ConditionKind::game_phase, ConditionKind::flash_down, ConditionKind::resource_call}) ||
+            std::ranges::any_of(names, [](std::string_view name) {
+                return one_of(name, {"target_item", "gold_short"});
+            }))
             return "not_recorded";
         const bool knows_calls = match_.events_complete && !match_.jungle_events.empty() && !jungle_.lacks_copies;
         if (has_condition(rule, {ConditionKind::jungle_call}) && !knows_calls) return "no_jungle_decisions";
-        return sights_ == 0 && rules_use_map_state(Json::array({rule})) ? "no_visual" : "";
+        const NeededBars bars = needed_bars(rule);
+        const bool lacks_bars = (bars.allies && !shown_bars_.allies) || (bars.enemies && !shown_bars_.enemies);
+        return lacks_bars || (sights_ == 0 && rules_use_map_state(Json::array({rule}))) ? "no_visual" : "";
     }
 
     const ReviewedMatch& match_;
@@ -176,6 +186,7 @@ private:
     AdvisorEventsState advisor_;
     SightingsMemory sightings_;
     std::size_t sights_ = 0;  // frames in which the map could be read
+    NeededBars shown_bars_;   // in any frame
 };
 
 }

@@ -37,9 +37,10 @@ struct RuleReplay : testing::Test, RecordedStory {
     }
 
     // "300 303", or why it can't be said
-    std::string times(const char* condition) const {
+    std::string times(const std::string& conditions, std::string_view text = "Ward now.") const {
         Json rule = stored_rule();
-        rule.set("conditions", Json::array({parsed(condition)}));
+        rule.set("text", text);
+        rule.set("conditions", parsed("[" + conditions + "]"));
         const TriedRules tried{"standard", Json::array({rule})};
         const ReviewedMatch match = read_match_with_minimap(sources, account, Scope());
         EXPECT_TRUE(match.can_be_replayed());
@@ -71,12 +72,28 @@ TEST_F(RuleReplay, SaysWhatARecordingCantTell) {
          "not_recorded"},
     };
     for (const auto& c : cases) EXPECT_EQ(times(c.condition), c.times) << c.condition;
+    EXPECT_EQ(times(cases[0].condition, "{gold_short} gold to go."), "not_recorded");
+}
+
+TEST_F(RuleReplay, KnowsKeystones) {
+    std::vector<Json> samples;
+    for (double time = 300; time < 330; time += 3) {
+        Json& made = samples.emplace_back(sample(time));
+        for (Json& player : made.member("allGameData").member("allPlayers").items())
+            player.set("runes", parsed(R"({"keystone": {"id": 8112, "displayName": "Electrocute"}})"));
+    }
+    write(sources.live_client_sample_paths[0], samples);
+    EXPECT_EQ(times(R"({"kind": "at_time", "value": 310, "team": "my", "position": "self", "compare": "gte"},
+                       {"kind": "roster", "team": "enemy", "position": "self", "keystone": 8112, "compare": "gte"})",
+                    "They have {opponent_keystone}."),
+              "312");
 }
 
 TEST_F(RuleReplay, KnowsTheMinimapFromItsTrack) {
     play(280, 340);
     show_minimap(281, 339);
     EXPECT_EQ(times(company), "311");
+    EXPECT_EQ(times(R"({"kind": "enemy_vitals", "value": 40, "position": "self"})"), "no_visual") << "of health bars";
 }
 
 TEST_F(RuleReplay, HearsTheCallsOfTheMatch) {

@@ -9,6 +9,11 @@ Json rule_metrics(const ReminderPass& pass);  // all of them; the match knows th
 
 // Only those of health and mana: the player's own, and what the health bars show of others
 void fill_vitals_metrics(Json& metrics, const ReminderPass& pass);
-bool text_uses_vitals_placeholders(const Json& rule);  // the health bars are read only when a rule needs them
+
+// Whose health bars a rule needs, for a condition or its text
+struct NeededBars {
+    bool allies = false, enemies = false;
+};
+NeededBars needed_bars(const Json& rule);
 
 }

@@ -85,7 +85,8 @@ ConditionAnswer holds::near_enemy_structure(const Json& condition, const Conditi
 bool rules_use_map_state(const Json& rules) {
     return any_rule_asks(rules, [](const Json& condition) { return nature_of(condition_kind(condition)).needs_map; }) ||
            std::ranges::any_of(rules.items(), [](const Json& rule) {
-               return rule["enabled"].as_bool() == true && text_uses_vitals_placeholders(rule);
+               const NeededBars bars = needed_bars(rule);
+               return rule["enabled"].as_bool() == true && (bars.allies || bars.enemies);
            });
 }
 

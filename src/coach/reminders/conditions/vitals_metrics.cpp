@@ -1,9 +1,11 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/json_optionals.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/metric_lanes.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"
+#include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/placeholder_names.hpp"
 #include "services/evidence/surely_seen.hpp"
 
@@ -81,15 +83,20 @@ void fill_vitals_metrics(Json& metrics, const ReminderPass& pass) {
     if (!estimates.empty()) fill_enemies(metrics, enemy_health_observations(estimates, pass.match));
 }
 
-bool text_uses_vitals_placeholders(const Json& rule) {
-    static constexpr std::string_view read_from_the_screen[] = {
-        "ally_top_hp",    "ally_jungle_hp",   "ally_mid_hp",     "ally_adc_hp",   "ally_support_hp",
-        "ally_top_mana",  "ally_jungle_mana", "ally_mid_mana",   "ally_adc_mana", "ally_support_mana",
-        "ally_ult_ready", "enemy_low_hp",     "enemy_low_name",  "enemy_top_hp",  "enemy_jungle_hp",
-        "enemy_mid_hp",   "enemy_adc_hp",     "enemy_support_hp"};
-    return std::ranges::any_of(placeholders_in(text_of(rule["text"])), [](std::string_view name) {
-        return std::ranges::find(read_from_the_screen, name) != std::end(read_from_the_screen);
+NeededBars needed_bars(const Json& rule) {
+    constexpr std::string_view of_allies[] = {
+        "ally_top_hp",   "ally_jungle_hp",   "ally_mid_hp",   "ally_adc_hp",   "ally_support_hp",   "ally_ult_ready",
+        "ally_top_mana", "ally_jungle_mana", "ally_mid_mana", "ally_adc_mana", "ally_support_mana",
+    };
+    constexpr std::string_view of_enemies[] = {"enemy_low_hp", "enemy_low_name", "enemy_top_hp",    "enemy_jungle_hp",
+                                               "enemy_mid_hp", "enemy_adc_hp",   "enemy_support_hp"};
+    const auto names = placeholders_in(text_of(rule["text"]));
+    const bool asks_of_allies = std::ranges::any_of(rule["conditions"].items(), [](const Json& condition) {
+        return condition_kind(condition) == ConditionKind::ally_lane_state && text_of(condition["metric"]) != "home";
     });
+    return {.allies = asks_of_allies || std::ranges::find_first_of(names, of_allies) != names.end(),
+            .enemies = has_condition(rule, {ConditionKind::enemy_vitals}) ||
+                       std::ranges::find_first_of(names, of_enemies) != names.end()};
 }
 
 }

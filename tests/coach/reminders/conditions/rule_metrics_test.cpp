@@ -159,14 +159,22 @@ TEST_F(RuleMetrics, ADifferenceOfTeamsIsRemembered) {
     EXPECT_EQ(rule_value_sources(state, Json(), LiveMatch(), MatchRole::mid)->to_text(), "{}");
 }
 
-TEST(VitalsPlaceholders, AreThoseOfOthers) {
-    const std::pair<const char*, bool> cases[] = {{"{enemy_low_name}", true},
-                                                  {"{ally_adc_mana}", true},
-                                                  {"{enemy_top_hp}", true},
-                                                  {"{my_hp}", false},
-                                                  {"", false}};
-    for (const auto& [text, expected] : cases)
-        EXPECT_EQ(text_uses_vitals_placeholders(Json::object({{"text", text}})), expected) << text;
+TEST(NeededBars, AreThoseOfOthers) {
+    const struct {
+        const char* rule;
+        bool allies, enemies;
+    } cases[] = {
+        {R"({"text": "{enemy_low_name}"})", false, true},
+        {R"({"text": "{ally_adc_mana} {enemy_top_hp}"})", true, true},
+        {R"({"text": "{my_hp}", "conditions": [{"kind": "self_vitals", "metric": "health"}]})", false, false},
+        {R"({"conditions": [{"kind": "enemy_vitals"}]})", false, true},
+        {R"({"conditions": [{"kind": "ally_lane_state", "metric": "health"}]})", true, false},
+        {R"({"conditions": [{"kind": "ally_lane_state", "metric": "home"}]})", false, false},
+    };
+    for (const auto& c : cases) {
+        const NeededBars bars = needed_bars(parsed(c.rule));
+        EXPECT_EQ(std::pair(bars.allies, bars.enemies), std::pair(c.allies, c.enemies)) << c.rule;
+    }
 }
 
 // The opponent carries each one in turn, and it is what the player buys next.

@@ -11,7 +11,7 @@ export const zh = {
     reasons: {
         no_recording: "这局没有完整的录制，试不了。",
         recording_inputs_unavailable: "这局的录制读不出来，试不了。",
-        no_visual: "这局没有看到小地图，无法判断。",
+        no_visual: "这局没有看到它要看的画面，无法判断。",
         no_jungle_decisions: "这局没有打野判断的记录，无法判断。",
         not_recorded: "它依据的情况不会被录下来，无法判断。",
         anchor_window_uncovered: "那一刻之前没有看清小地图，无法判断。",
@@ -36,7 +36,7 @@ export const en: typeof zh = {
     reasons: {
         no_recording: "This match has no complete recording to try it on.",
         recording_inputs_unavailable: "The recording of this match can't be read.",
-        no_visual: "It can't be judged: the minimap wasn't seen in this match.",
+        no_visual: "It can't be judged: what it watches on the screen wasn't seen in this match.",
         no_jungle_decisions: "It can't be judged: what the coach judged for the jungler wasn't kept.",
         not_recorded: "It can't be judged: what it waits for isn't recorded.",
         anchor_window_uncovered: "It can't be judged: just before, the minimap wasn't seen.",

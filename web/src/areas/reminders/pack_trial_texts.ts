@@ -1,5 +1,5 @@
 const unjudged = {
-    no_visual: "这几局没有看到小地图",
+    no_visual: "这几局没有看到它要看的画面",
     no_jungle_decisions: "这几局没有打野判断的记录",
     not_recorded: "它依据的情况不会被录下来",
 };
@@ -20,7 +20,7 @@ export const zh = {
     errors: { account_changed: "刚换了账号，请再试一次。" },
 };
 const unjudgedInEnglish: typeof unjudged = {
-    no_visual: "the minimap wasn't seen",
+    no_visual: "what it watches on the screen wasn't seen",
     no_jungle_decisions: "what the coach judged for the jungler wasn't kept",
     not_recorded: "what it waits for isn't recorded",
 };
