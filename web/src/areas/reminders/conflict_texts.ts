@@ -8,11 +8,13 @@ export const zh = {
     builtinNote: "打开后，你的这条也会说。",
     alike: "说的差不多",
     kinds: {
-        trigger: "同时出现的提醒",
+        trigger: "两条同时出现，只说一条。",
         identical: "两条完全一样，只说一次。",
         semantic: "两条意思差不多，一分钟里只说一条。",
         similar: "两条在差不多的时候说差不多的话。",
     },
+    ahead: "互相干扰的提醒",
+    aheadNote: "添加并打开这个方案后，在“提醒”里选听哪一条。",
     builtins: {
         returns: "Tarnivel 已经会报对手何时回线",
         opponents: "Tarnivel 已经会报对手买了什么",
@@ -30,11 +32,13 @@ export const en: typeof zh = {
     builtinNote: "Switched on, yours is heard too.",
     alike: "Much alike",
     kinds: {
-        trigger: "Reminders that come at the same moment",
+        trigger: "They come at the same moment, so only one is heard.",
         identical: "They're the same, so only one is heard.",
         semantic: "They mean much the same: within a minute, only one is heard.",
         similar: "They say much the same at about the same time.",
     },
+    ahead: "In each other's way",
+    aheadNote: "Once you've added this plan and switched it on, choose under Reminders what you hear.",
     builtins: {
         returns: "Tarnivel tells already when opponents return to lane",
         opponents: "Tarnivel tells already what opponents buy",

@@ -53,9 +53,10 @@ const Choosing = ({ conflict, snapshot }: { conflict: ConflictOfTwo; snapshot: S
     ];
     const choose = (value: string) =>
         void attempt(() => change("conflict_choices", { choices: { ...snapshot.library.conflictChoices, [triggerKey]: value } }));
+    // Until he chooses, the one whose plan counts first is heard.
     return (
         <>
-            <LongChoice label={t.kinds.trigger} value={choice ?? rule} options={options} change={choose} />
+            <LongChoice label={t.toChoose} value={choice ?? otherRuleId} options={options} change={choose} />
             {notice}
         </>
     );
@@ -98,8 +99,10 @@ const When = ({ conflict }: { conflict: Conflict }) => {
 };
 
 /** Conflicts in words, with the player's choices. */
-export const ConflictList = ({ conflicts, snapshot }: { conflicts: readonly Conflict[]; snapshot: Snapshot }) => {
+export const Conflicts = ({ snapshot }: { snapshot: Snapshot }) => {
     const t = useTexts(texts);
+    const conflicts = useConflicts(snapshot);
+    if (!conflicts.length) return <State kind="empty" text={t.none} />;
     const builtins = conflicts.filter((each) => each.kind === "builtin");
     const ofTwo = conflicts.filter((each) => each.kind !== "builtin");
     const toChoose = ofTwo.filter((each) => each.kind === "trigger");
@@ -134,9 +137,22 @@ export const ConflictList = ({ conflicts, snapshot }: { conflicts: readonly Conf
     );
 };
 
-export const Conflicts = ({ snapshot }: { snapshot: Snapshot }) => {
+/** What a plan that he may take over says beside his own. Its reminders get new ids then, so he can only choose afterwards. */
+export const ConflictsAhead = ({ conflicts, snapshot }: { conflicts: readonly Conflict[]; snapshot: Snapshot }) => {
     const t = useTexts(texts);
-    const conflicts = useConflicts(snapshot);
-    if (!conflicts.length) return <State kind="empty" text={t.none} />;
-    return <ConflictList conflicts={conflicts} snapshot={snapshot} />;
+    if (!conflicts.length) return null;
+    return (
+        <Section title={t.ahead} note={t.aheadNote}>
+            {conflicts.map((conflict) =>
+                conflict.kind === "builtin" ? (
+                    <div key={conflict.rule} class="conflict-pair">
+                        <p>{saying(conflict.ruleText, conflict.ruleName) ?? t.unnamed}</p>
+                        <small>{t.builtins[conflict.builtin]}</small>
+                    </div>
+                ) : (
+                    <Pair key={conflict.rule + conflict.otherRuleId} conflict={conflict} snapshot={snapshot} />
+                ),
+            )}
+        </Section>
+    );
 };

@@ -87,18 +87,22 @@ const Lines = ({ lesson, close }: { lesson: Lesson; close: () => void }) => {
 
 const MatchUp = ({ lesson, set }: { lesson: Lesson; set: (book: ChampionBook) => void }) => {
     const t = useTexts(texts);
-    const { ownChampion, laneOpponent, opponentClass } = lesson.rule.championBook!;
-    const champions = [{ value: anybody, text: t.anybody }, ...championOptions()];
+    const book = lesson.rule.championBook!;
+    const { ownChampion, laneOpponent, opponentClass } = book;
+    const champions = championOptions();
+    const orAnybody = [{ value: anybody, text: t.anybody }, ...champions];
     const named = (key?: string) => (key ? championNamed(key) : t.anybody);
-    const change = (to: ChampionBook) => set(Object.fromEntries(Object.entries({ ownChampion, laneOpponent, ...to }).filter(([, value]) => value)));
+    const change = (to: ChampionBook) => set(Object.fromEntries(Object.entries({ ...book, ...to }).filter(([, value]) => value)));
+    // Only a champion's lesson can be about an opponent.
+    const mine = laneOpponent || opponentClass ? champions : orAnybody;
     return (
         <small class="match-up">
-            <OneOf label={t.mine} text={named(ownChampion)} options={champions} change={(own) => change({ ownChampion: own })} />
+            <OneOf label={t.mine} text={named(ownChampion)} options={mine} change={(own) => change({ ownChampion: own })} />
             {t.against}
-            {opponentClass ? (
-                t.classes[opponentClass] ?? t.anybody
+            {ownChampion && !opponentClass ? (
+                <OneOf label={t.theirs} text={named(laneOpponent)} options={orAnybody} change={(opponent) => change({ laneOpponent: opponent })} />
             ) : (
-                <OneOf label={t.theirs} text={named(laneOpponent)} options={champions} change={(opponent) => change({ laneOpponent: opponent })} />
+                (opponentClass && t.classes[opponentClass]) ?? t.anybody
             )}
         </small>
     );

@@ -21,8 +21,12 @@ export const plansInOrder = ({ library: { decks, appliedDeckIds } }: Snapshot) =
     return plans;
 };
 
-/** Plans whose reminders can be heard in some match. */
-export const plansInForce = (snapshot: Snapshot) => snapshot.library.decks.filter((deck) => deck.championKey || isOn(snapshot, deck));
+/** Plans whose reminders can be heard in some match, in the order in which they count there: a champion's come first. */
+export const plansInForce = ({ library: { decks, appliedDeckIds, disabledChampionBooks = [] } }: Snapshot) => {
+    const applied = appliedDeckIds.flatMap((id) => decks.filter((deck) => deck.id === id));
+    const ofChampions = [...applied, ...decks].filter(({ championKey }) => championKey && !disabledChampionBooks.includes(championKey));
+    return [...new Set([...ofChampions, ...applied.filter(({ championKey }) => !championKey)])];
+};
 
 export const createPlan = async (name: string) => {
     const deckId = crypto.randomUUID();

@@ -181,7 +181,9 @@ export default {
     "a plan to pass on": { address: "/reminders/sharing?plan=d1", answers: answers(undefined, { export_pack: { code: `TRP1-${"Zm9vYmFyIHF1eA".repeat(20)}` } }) },
     "a plan to take over": {
         address: "/reminders/sharing",
-        answers: answers(undefined, { pack_conflicts: { conflicts: conflicts.slice(0, 1), preview } }),
+        answers: answers(undefined, {
+            pack_conflicts: { conflicts: conflicts.map((each) => ({ ...each, deck: "pasted", deckName: preview.pack.name })), preview },
+        }),
         after: write(".share-code", "TRP1-abc"),
     },
     "a plan that says to be newer": {

@@ -5,7 +5,7 @@ import { copyText } from "../../shared/copy";
 import { Await, Button, Notice, OneOf, Page, Section, State } from "../../shared/parts";
 import { open, useDraft } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
-import { ConflictList } from "./conflicts";
+import { ConflictsAhead } from "./conflicts";
 import { withNames } from "./fill_ins";
 import { TrialOfPack, TrialOfRule, usePackTrial } from "./pack_on_matches";
 import { useWhen } from "./when";
@@ -115,7 +115,7 @@ const TakeOver = ({ preview, code, snapshot, done }: { preview: Preview; code: s
                 </Button>
                 <small>{t.whenOn}</small>
             </div>
-            <ConflictList conflicts={conflicts} snapshot={snapshot} />
+            <ConflictsAhead conflicts={conflicts} snapshot={snapshot} />
         </Section>
     );
 };
