@@ -71,7 +71,9 @@ bool are_alike_words(const Overlap& words) {
 bool is_semantic_duplicate(const SimilarityProfile& a, const SimilarityProfile& b) {
     if (a.length < 2 || b.length < 2) return false;
     if (a.compact == b.compact) return true;
-    if (contradict(a.places, b.places) || contradict(a.objectives, b.objectives)) return false;
+    // Two places in the river or the jungle can still be far apart.
+    for (const auto set : {&Profile::places, &Profile::halves, &Profile::sides, &Profile::objectives})
+        if (contradict(a.*set, b.*set)) return false;
     const bool share_intent = count_shared(a.intents, b.intents) > 0;
     if (a.negated != b.negated && (share_intent || count_shared(a.objectives, b.objectives) > 0)) return false;
     if (contradict(a.intents, b.intents)) return false;

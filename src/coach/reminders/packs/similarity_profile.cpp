@@ -32,6 +32,7 @@ struct Cue {
 Profile::Tags Profile::*tag_set(std::string_view name) {
     if (name == "places") return &Profile::places;
     if (name == "objectives") return &Profile::objectives;
+    if (name == "sides") return &Profile::sides;
     return name == "subjects" ? &Profile::subjects : &Profile::intents;
 }
 
@@ -151,6 +152,8 @@ void add_tags(Profile& profile, std::string_view text) {
     const Vocabulary& words = vocabulary();
     for (const Tag& tag : words.tags)
         if (tag.cue.is_in(text)) (profile.*tag.set).push_back(tag.name);
+    std::ranges::copy_if(profile.places, std::back_inserter(profile.halves),
+                         [](std::string_view place) { return place == "top" || place == "bot"; });
 
     // Players just say "the dragon", whichever it is.
     const auto speaks_of = [&](std::string_view objective) {
@@ -165,7 +168,8 @@ void add_tags(Profile& profile, std::string_view text) {
     else if (words.take_objective.is_in(text))
         profile.intents.push_back("take_objective");
     profile.negated = words.negation.is_in(text);
-    for (Profile::Tags* tags : {&profile.places, &profile.objectives, &profile.subjects, &profile.intents})
+    for (Profile::Tags* tags :
+         {&profile.places, &profile.halves, &profile.sides, &profile.objectives, &profile.subjects, &profile.intents})
         std::ranges::sort(*tags);
 }
 

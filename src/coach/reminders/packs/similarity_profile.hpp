@@ -15,6 +15,7 @@ struct SimilarityProfile {
     std::vector<std::string> bigrams;  // neighbouring characters of a Chinese text
     std::vector<std::string> tokens;   // English words that mean something
     Tags places, objectives, subjects, intents;
+    Tags halves, sides;                     // of the map: top or bottom, and the player's own or the other
     std::size_t length = 0, cjk_count = 0;  // characters of the compact text, and the Chinese ones among them
     bool negated = false;                   // it forbids something, or gives something up
 };

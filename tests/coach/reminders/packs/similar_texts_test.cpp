@@ -65,6 +65,9 @@ TEST(SimilarTexts, AreDuplicatesWhenTheySayTheSame) {
         {"小心打野来抓", "注意对面打野gank", true},
         {"上路做视野", "下路做视野", false},
         {"大家一起去打龙", "大家一起别打龙", false},
+        {"对面打野在上路河道露头", "对面打野在下路河道露头", false},
+        {"Their jungler is near our krugs, on your side", "Their jungler is near our gromp, on the other side", false},
+        {"Their jungler is near our krugs, on your side", "Their jungler is near our gromp, on your side", true},
         {"推线", "回城", false},
         {"龙", "龙", false},  // too short to tell
         {"", "", false},
