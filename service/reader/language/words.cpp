@@ -203,19 +203,30 @@ private:
             amount = {unit->group == "time" ? next->value : amount.value, pieces};
     }
 
-    // "20 to 25 minutes" is no moment.
+    // "20 to | 25 minutes", "八分钟到 | 十四分钟", "between 5 and | 10": from when, and then until when
     std::optional<Measure> read_range() const {
-        const auto first = read_amount(rest());
-        if (!first || first->pieces >= rest().size()) return {};
-        if (!one_of(pieces_[at_ + first->pieces].key, {"to", "-", "~", "到", "至"})) return {};
-        if (begins_with({"一", "到"})) return {};  // "一到八分钟": as soon as it's then
-        const std::size_t next = first->pieces + 1;
-        const auto second = read_amount(rest(next));
-        std::size_t end = 0;
-        const Meaning* unit = second ? unit_at(next + second->pieces, end) : nullptr;
-        if (!unit || unit->group != "time" || second->value <= first->value) return {};
-        return Measure{{{"range", ""}}, end};
+        const bool is_end = !words_.empty() && words_.back().as("from_minute");
+        const auto amount = read_amount(rest());
+        if (!amount || begins_with({"一", "到"})) return {};  // "一到八分钟": as soon as it's then
+        std::size_t end = amount->pieces;
+        const Meaning* unit = unit_at(end, end);
+        const std::string lead = words_.empty() ? "" : ascii_lower(words_.back().text);
+        if (is_end) return measure("to_minute", amount->value * (unit ? seconds_in(*unit) : minute), end);
+        if ((unit && unit->group != "time") || end >= rest().size() ||
+            !one_of(pieces_[at_ + end].key, {lead == "between" ? "and" : "to", "-", "~", "到", "至"}))
+            return {};
+        const std::size_t next = end + 1;
+        const auto last = read_amount(rest(next));
+        if (!last || last->value <= amount->value) return {};
+        const Meaning* unit_of_last = unit_at(next + last->pieces, end);
+        if (unit_of_last ? unit_of_last->group != "time" : !one_of(lead, {"from", "between"})) return {};
+        const double seconds = unit_of_last ? seconds_in(*unit_of_last) : minute;
+        Measure from = measure("from_minute", amount->value * seconds, next);
+        from.meanings.push_back({"range", ""});
+        return from;
     }
+
+    static double seconds_in(const Meaning& unit) { return parse_f64(unit.value).value_or(0); }
 
     // "0/3", "0 and 3", "0杠3": no kills and three deaths, and the other way round
     std::optional<Measure> read_score(const Amount& first) const {

@@ -165,6 +165,37 @@ std::string_view kind_of_ace(std::string_view found, Part when) {
     return !are_aced ? found : *are_aced ? "they_ace" : "we_ace";
 }
 
+// "They have | 2 more alive", "对面 | 少一个人", "对面人头 | 领先": whether his own side has more; nothing where his
+// words leave that open
+std::optional<bool> are_we_ahead(Part when) {
+    const Place amount = std::ranges::find_if(when, [](const Word& word) {
+        return means_any(word, {"more", "less", "fewer", "advantage", "ahead", "behind"});
+    });
+    if (amount == when.end()) return {};
+    const bool is_more = means_any(*amount, {"more", "advantage", "ahead"});
+    const Place first = clause_of(when, amount).begin();
+    if (std::ranges::find(first, amount, "被", &Word::text) != amount) return {};
+    for (Place word = first; word != amount; ++word) {
+        if (word->text == "对位") continue;  // "对位落后一千": he himself, in his lane
+        const auto ours = is_ours(when, word);
+        const bool is_object = word != when.begin() && (word - 1)->as("than");  // "比 | 对面 | 多"
+        if (ours) return (*ours != is_object) == is_more;
+    }
+    return {};
+}
+
+std::string_view kind_of_lead(std::string_view found, Part when) {
+    constexpr std::pair<std::string_view, std::string_view> leads[] = {{"more_alive", "fewer_alive"},
+                                                                       {"team_ahead", "team_behind"},
+                                                                       {"gold_ahead", "gold_behind"},
+                                                                       {"cs_ahead", "cs_behind"},
+                                                                       {"level_ahead", "level_behind"}};
+    for (const auto& [ahead, behind] : leads)
+        if (one_of(found, {ahead, behind}))
+            if (const auto are_ahead = are_we_ahead(when)) return *are_ahead ? ahead : behind;
+    return found;
+}
+
 // "I | have no | Flash", "our jungler has no Flash"
 bool is_own_flash(Part when, Place flash) {
     const Word* owner = last_in(clause_of(when, flash).begin(), flash);
@@ -259,6 +290,9 @@ bool is_laner_shown(Part when) {
 }
 
 std::string_view kind_of_sight(std::string_view found, Part when) {
+    // "对面打野 | 在我这边"
+    const auto is_foe = [](const Word& word) { return word.as("foe") && word.as("role") && !word.as("unsided"); };
+    if (found == "ally_place" && !says_any(when, {"mate"}) && std::ranges::any_of(when, is_foe)) return "comes";
     if (!one_of(found, {"comes", "unseen", "returns", "jungler_seen", "recalls", "several_unseen", "cant"}))
         return found;
     // "对面下路 | 回来了"
@@ -276,6 +310,7 @@ std::string_view kind_of_sight(std::string_view found, Part when) {
 
 // "他没蓝了 | 我 | 残血": whoever is low
 std::string_view kind_of_health(std::string_view found, Part when) {
+    if (says_any(when, {"me_and"})) return "mates_health";
     const Word* owner = nullptr;
     for (Place low = when.begin(); low != when.end(); ++low) {
         if (!low->as("hurt") || low->as("hurt")->value != "血量") continue;
@@ -305,7 +340,9 @@ bool are_all_alive(Part when) {
 
 // "Nobody | is dead", "没死"
 std::string_view kind_of_life(std::string_view found, Part when) {
-    if (!one_of(found, {"dies", "we_ace", "they_ace", "more_alive", "fewer_alive"})) return found;
+    if (!one_of(found, {"dies", "respawns", "we_ace", "they_ace", "more_alive", "fewer_alive"})) return found;
+    const auto is_enemy = [](const Word& word) { return word.as("foe") && !word.as("unsided"); };
+    if (says_any(when, {"last_alive"})) return std::ranges::any_of(when, is_enemy) ? "more_alive" : "fewer_alive";
     const Place nobody = std::ranges::find_if(when, [](const Word& word) { return word.as("nobody") != nullptr; });
     if (nobody != when.end() && says_any(clause_of({nobody, when.end()}, nobody), {"die"})) return "all_alive";
     return found == "dies" && says_any(when, {"alive"}) && !says_any(when, {"die"}) ? "respawns" : found;
@@ -336,7 +373,7 @@ std::string_view agreeing_kind(std::string_view found, Part when) {
     if (found == "cant" && says_any(when, {"healthy"}) && says_any(when, {"negation"})) return "my_health";
     const Word* levelled = found == "level" ? owner_of_level(when) : nullptr;
     if (levelled && is_named(*levelled)) return "others_level";
-    found = kind_of_life(found, when);
+    found = kind_of_lead(kind_of_life(found, when), when);
     return kind_of_ace(kind_of_sight(kind_of_monster(kind_of_kill(found, when), when), when), when);
 }
 

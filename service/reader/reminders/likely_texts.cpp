@@ -84,10 +84,10 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     std::ranges::stable_sort(texts, std::greater{}, &LikelyText::likelihood);
     if (texts.size() > most) texts.resize(most);
     for (LikelyText& text : texts) text.text = with_second_no(sentence, text.text);
-    // "Remind me | in" says nothing.
+    // "Remind me | in", "remind me | not to" say nothing.
     std::erase_if(texts, [&](const LikelyText& text) {
         return std::ranges::all_of(sentence, [&](const Word& word) {
-            return !begins_in(text.text, word) || means_any(word, {"ask", "joint", "in", "at", "clause"});
+            return !begins_in(text.text, word) || means_any(word, {"ask", "joint", "in", "at", "clause", "negation"});
         });
     });
     texts.push_back({});

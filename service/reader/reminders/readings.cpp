@@ -62,6 +62,18 @@ Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, 
     return evidence;
 }
 
+// "When I die say breathe, when I respawn | say buy": he wants to hear it at another moment.
+bool is_for_another(std::string_view text, Sentence sentence, const LeftOut& left) {
+    const auto is_stop = [](const Word& word) { return word.as("stop") != nullptr; };
+    const auto is_inside = [&](const Word& word) { return begins_in(text, word); };
+    const auto place = std::ranges::find_if(sentence, is_inside), last = std::find_if(place, sentence.end(), is_stop);
+    auto first = place;
+    while (first != sentence.begin() && !is_stop(*(first - 1))) --first;
+    const auto is_held = [&](const Word& word) { return left.holds(word.text); };
+    return std::any_of(first, last, [&](const Word& word) { return !is_inside(word) && tells_when(word); }) &&
+           std::none_of(first, last, is_held);
+}
+
 // What speaks for and against such a moment
 void add_moment(Evidence& evidence, const Conditions& conditions) {
     const LeftOut& left = conditions.left_out;
@@ -127,6 +139,8 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
                 evidence.emplace_back("moment: likely", logarithm(moment.sureness / std::max(known, 1e-3)));
             }
             evidence.emplace_back(moment.kind, 1);
+            if (conditions->refusal.empty() && !text.empty())
+                evidence.emplace_back("text: for another moment", is_for_another(text, sentence, conditions->left_out));
             add_moment(evidence, *conditions);
             readings.push_back({moment.kind, text, *std::move(conditions), std::move(evidence)});
         }

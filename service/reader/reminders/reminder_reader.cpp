@@ -168,6 +168,7 @@ void offer_others(Conditions& conditions, std::span<const Wish> wishes, double s
     drop_parts(moments, conditions);
     // The likeliest stays, and comes first, whatever else is likely.
     std::string chosen = replace_all(std::string(text_of(std::as_const(conditions.phrases)[0])), perhaps, "");
+    if (chosen.contains(either)) return doubt(conditions);  // it is a choice by itself
     const auto is_chosen = [&](const Moment& moment) { return are_alike(moment.phrase, chosen); };
     if (const auto known = std::ranges::find_if(moments, is_chosen); known != moments.end()) {
         chosen = known->phrase;

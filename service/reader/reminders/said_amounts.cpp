@@ -1,5 +1,6 @@
 #include "service/reader/reminders/said_amounts.hpp"
 #include <algorithm>
+#include <cmath>
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
@@ -106,6 +107,19 @@ void tell_race(std::vector<Word>& when) {
         if (means_any(word, {"not", "negation"})) word.meanings = {{"fill", ""}};
 }
 
+// "He's | 5 | and I'm only | 3": how far they are apart
+void tell_level_gap(std::vector<Word>& when) {
+    constexpr double least = 2;
+    std::vector<Word*> levels;
+    for (Word& word : when)
+        if (word.as("level")) levels.push_back(&word);
+    if (levels.size() != 2 || says_any(when, {"than", "ahead", "behind"})) return;
+    const double gap = std::abs(value_in(*levels[0], "level") - value_in(*levels[1], "level"));
+    if (gap < least) return;
+    levels[0]->meanings = {{"level", fmt::format("{:.0f}", gap)}};
+    levels[1]->meanings = {{"fill", ""}};
+}
+
 // Who is behind while his opponent is 6 has level 5.
 void tell_level_before(std::vector<Word>& when) {
     constexpr double least = 3;
@@ -146,9 +160,9 @@ void tell_own_share(std::vector<Word>& when) {
 
 }
 
-// "Kayle can't fight before 6, so tell me at 5", "at 10 cs behind I tilt, at 20 tell me": the one by the request
+// "Kayle can't fight before 6, so tell me at 5", "20分钟大龙，19分钟先叫我": the one by the request
 void heed_called_amount(std::vector<Word>& when) {
-    constexpr std::string_view counted[] = {"level", "small", "cs", "kills", "deaths", "assists", "gold"};
+    constexpr std::string_view counted[] = {"level", "small", "cs", "kills", "deaths", "assists", "gold", "moment"};
     const auto is_amount = [&](const Word& word) {
         return std::ranges::any_of(counted, [&](std::string_view group) { return word.as(group); });
     };
@@ -169,7 +183,10 @@ void heed_called_amount(std::vector<Word>& when) {
 
 void tell_amounts(std::string_view kind, std::vector<Word>& when) {
     if (one_of(kind, {"cs_behind", "cs_ahead"})) tell_minute_from_farm(when);
-    if (one_of(kind, {"level_behind", "level_ahead"})) tell_race(when);
+    if (one_of(kind, {"level_behind", "level_ahead"})) {
+        tell_level_gap(when);
+        tell_race(when);
+    }
     if (kind == "level_behind") tell_level_before(when);
     if (one_of(kind, {"cs", "cs_below"})) tell_rate(when);
     if (kind == "cs_below" || (kind == "cs" && says_any(when, {"rate"}))) tell_farm_from_time(when);

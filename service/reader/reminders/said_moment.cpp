@@ -87,7 +87,7 @@ std::vector<std::string> same_for_others(std::string_view kind, Part when, Filli
         other[*fellow].meanings = std::exchange(other[at].meanings, {});
         const auto filled = first_filled(kind, other);
         if (!filled || *filled == "开局0秒" || *filled == first_filled(kind, when)) continue;
-        // "Between 10 and 14 minutes" begins at 10.
+        // "Between levels 3 and 6" begins at 3.
         if (first == 0 || !ascii_equal(when[first - 1].text, "between")) others.push_back(*filled);
         filling.take_as(at, *fellow);
         rest[at].meanings.clear();
@@ -118,8 +118,8 @@ bool are_meant_together(Part when, std::string_view kind) {
         return (word.as("people") && word.as("people")->value == "2") || one_of(word.text, {"dead", "都死了"});
     };
     const bool is_lane = one_of(kind, {"unseen", "recalls"}) || (kind == "dies" && std::ranges::any_of(when, are_two));
-    return (is_lane ||
-            says_any(ends_so ? when.first(when.size() - 1) : when, {"both", "bot_duo", "all_of_them", "whole_team"})) &&
+    return (is_lane || says_any(ends_so ? when.first(when.size() - 1) : when,
+                                {"both", "bot_duo", "all_of_them", "whole_team", "nobody"})) &&
            !says_any(when, {"or"}) && !are_single;
 }
 
@@ -278,6 +278,10 @@ void ask_whose(Json& phrases, Part when) {
 }
 
 std::optional<Conditions> moment_of(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
+    // "Heal him at 20% health": not the player's
+    if (one_of(kind, {"my_health", "my_mana"}) && is_for_friend(text) && speaks_of_others(text, sentence) &&
+        !says_any(without_text(text, sentence), {"self"}))
+        kind = "mates_health";
     std::vector<Word> when = words_of_moment(kind, text, sentence);
     auto conditions = with_named(when, text, sentence, [&]() -> std::optional<Conditions> {
         Conditions one;

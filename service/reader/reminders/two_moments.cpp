@@ -18,12 +18,15 @@ bool joins(const Word& word) {
            means_any(word, {"and", "or", "stop", "clause", "when", "then", "whenever"});
 }
 
-// "I die | before 10 minutes", "10分钟之前 | 死了"
-bool limits(const Word& word) { return means_any(word, {"before", "until", "every", "after"}); }
+// "I die | before 10 minutes", "10分钟之前 | 死了": English says it before the time, Chinese after it.
+bool limits_next(const Word& word) {
+    return means_any(word, {"every", "until"}) || (is_ascii(word.text) && means_any(word, {"before", "after"}));
+}
+bool limits_last(const Word& word) { return means_any(word, {"before", "after"}) && !limits_next(word); }
 
 // Beside something that happens, a time before which it counts goes on until then.
 std::string_view kind_beside(std::string_view kind, Part words) {
-    return kind == "at_time" && says_any(words, {"before", "until"}) ? "until_time" : kind;
+    return kind == "at_time" && says_any(words, {"before", "until", "low"}) ? "until_time" : kind;
 }
 
 // "Their jungler is alive | and I'm low": that goes on, where by itself only his respawn is news.
@@ -47,7 +50,7 @@ void drop_intervals(Json& phrases, std::size_t begin, std::size_t end) {
 }
 
 Part without_joints(Part part) {
-    while (!part.empty() && joins(part.front())) part = part.subspan(1);
+    while (!part.empty() && joins(part.front()) && !limits_next(part.front())) part = part.subspan(1);
     // "小龙 | 在" says that it is there.
     while (!part.empty() && joins(part.back()) && !part.back().as("spawn")) part = part.first(part.size() - 1);
     return part;
@@ -70,8 +73,7 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
     const std::vector<Word> when = words_of_moment(several, text, sentence);
     std::vector<TwoMoments> all;
     for (std::size_t at = 1; at < when.size(); ++at) {
-        const bool ends_limit = limits(when[at - 1]) && !when[at - 1].as("until");
-        if (!joins(when[at]) && !limits(when[at]) && !ends_limit) continue;
+        if (!joins(when[at]) && !limits_next(when[at]) && !limits_last(when[at - 1])) continue;
         const Part first = without_joints(Part(when).first(at)), second = without_joints(Part(when).subspan(at));
         if (!names_something(first) || !names_something(second)) continue;
         const LikelyMoment one = known.likeliest(first), other = known.likeliest(second);

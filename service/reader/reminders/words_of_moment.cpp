@@ -95,7 +95,8 @@ void mark_unsided(std::vector<Word>& when) {
         if (person && person->value.starts_with("哪方「")) when[at].meanings.push_back({"either", person->value});
         // "2 levels | ahead of | me": so many more, and not earlier
         const bool is_by_so_many = at > 0 && ascii_lower(when[at - 1].text).ends_with("levels");
-        if (when[at].as("before") && !is_by_so_many && at + 1 < when.size() && when[at + 1].as("self"))
+        if (when[at].as("before") && !is_by_so_many && at + 1 < when.size() &&
+            (when[at + 1].as("self") || ascii_equal(when[at + 1].text, "us")))
             when[at].meanings.push_back({"first", ""});
     }
 }
@@ -164,7 +165,8 @@ void tell_whom_it_is_about(std::string_view kind, std::vector<Word>& when) {
 std::vector<Word> words_of_moment(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
     forget_own_flash(when);
-    if (one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
+    const bool is_time = kind == "at_time" && !says_any(when, {"before"});  // "镀层14分钟掉，提前一分钟叫我"
+    if (is_time || one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
         heed_called_amount(when);
     // "Keep telling me" says how often, where nothing else does.
     const bool says_how_often = says_any(when, {"every"});
