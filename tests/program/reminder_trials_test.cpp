@@ -106,7 +106,8 @@ TEST_F(ReminderTrials, APackIsTriedOnTheLastMatchesBeforeItIsTakenOver) {
     const Json said = program.evaluate(
         "main", "[...document.querySelectorAll('.rule-trial')].map((each) => each.innerText.trim()).join(' | ')");
     EXPECT_TRUE(text_of(said).starts_with("Last match 5:0")) << said.to_text();
-    EXPECT_TRUE(text_of(said).ends_with("It can't be judged in 1 match: the minimap wasn't seen.")) << said.to_text();
+    EXPECT_TRUE(text_of(said).ends_with("It can't be judged in 1 match: what it watches on the screen wasn't seen."))
+        << said.to_text();
 }
 
 TEST_F(ReminderTrials, ItIsToldWhetherAReminderFromAReviewWasHeard) {
