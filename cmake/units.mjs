@@ -28,7 +28,7 @@ function ownNames(lines) {
             const name =
                 /^(?:struct|class|enum class|enum|union|using|concept)\s+(\w+)/.exec(line) ??
                 /(\w+)\s*(?:\(|=|\{|;|\[)/.exec(line.replace(/<[^()]*>/g, ""));
-            if (name && !/^(?:TEST|INSTANTIATE)/.test(name[1])) names.add(name[1]);
+            if (name && !/^(?:TEST|INSTANTIATE|BENCHMARK)/.test(name[1])) names.add(name[1]);
         }
         depth += (line.match(/\{/g) ?? []).length - (line.match(/\}/g) ?? []).length;
         if (depth < unnamedFrom) unnamedFrom = 0;
