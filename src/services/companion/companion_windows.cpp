@@ -9,6 +9,7 @@ namespace tarnivel::companion {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::companion::window"};
+constexpr std::string_view player_returns = "player_returns";
 using Visibility = CompanionDesktop::Visibility;
 
 }
@@ -34,6 +35,9 @@ Result<Json> CompanionWindows::show(std::string_view persona) {
     if (!companion_native_window_switch()) return companion_native_window_disabled_result();
     const auto user = parts_.signed_in_user();
     if (!user) return companion_open_failure("auth_required");
+    const bool comes_back = parts_.desktop.visibility(pet) != Visibility::visible;
+    if (comes_back && read_habits(parts_.settings).is_quiet)
+        store_audio_control(parts_.store, Json::object({{"muted", true}, {"reason", player_returns}}));
     return for_user(*user, [&] { return anchor_.open(persona); });
 }
 
@@ -49,11 +53,9 @@ void CompanionWindows::open_soon(std::string_view failure, std::string_view pers
 
 void CompanionWindows::come_back() {
     if (!parts_.signed_in_user() || parts_.desktop.visibility(pet) == Visibility::visible) return;
-    constexpr std::string_view reason = "player_returns";
     const Habits habits = read_habits(parts_.settings);
     anchor_.recall_form();
-    if (habits.is_above_games) store_shell_set_fullscreen_layer_policy(parts_.store, true, reason);
-    if (habits.is_quiet) store_audio_control(parts_.store, Json::object({{"muted", true}, {"reason", reason}}));
+    if (habits.is_above_games) store_shell_set_fullscreen_layer_policy(parts_.store, true, player_returns);
     if (auto_open_by_environment().value_or(habits.is_open))
         open_soon("companion could not be opened at start", persona_from_environment() ? "" : habits.persona);
 }

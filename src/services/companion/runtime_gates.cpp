@@ -43,11 +43,13 @@ RailGates rail_gates(const RuntimeRecord& record) {
             .first_say = audio.first_say_blocked};
 }
 
-// Muted by the user or by itself, it has nothing to notice of him.
+// Hidden, or muted by the user or by itself, it has nothing to notice of him.
+bool notices_user(const RuntimeRecord& record) { return record.shell.anchor().visible && !record.audio.muted; }
+
 void refresh_activity(RuntimeRecord& record, Change change) {
     const RailGates gates = rail_gates(record);
     const bool may_run = !gates.terminal && !gates.queue && !gates.runtime && !gates.first_say;
-    record.activity.set_companion_active(may_run && record.session.gateway.runtime_allowed && !record.audio.muted,
+    record.activity.set_companion_active(may_run && record.session.gateway.runtime_allowed && notices_user(record),
                                          change);
 }
 
@@ -150,7 +152,7 @@ void follow_power_session(RuntimeRecord& record, PowerSessionEvent event, const 
     // How long he was away is judged before anything may listen again.
     if (record.power.is_suspended()) {
         record.activity.leave(why_away(record.power), now_ms);
-    } else if (record.activity.come_back(now_ms) && !record.audio.muted) {
+    } else if (record.activity.come_back(now_ms) && notices_user(record)) {
         record.activity.pause_after_absence(now_ms);
         fall_silent(record, ActivityPresence::Action::auto_pause_away_return, now_ms);
     }

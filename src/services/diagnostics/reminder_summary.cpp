@@ -4,6 +4,7 @@
 #include <string>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "services/settings/stand_in.hpp"
 
 namespace tarnivel::diagnostics {
 
@@ -47,7 +48,7 @@ Json with_reminders_summed_up(const Json& settings) {
     Json::Members members;
     for (const auto& [key, value] : settings.members()) {
         if (!holds_reminders(key)) {
-            members.push_back({key, value});
+            members.push_back({key, key == settings::stand_in_began ? with_reminders_summed_up(value) : value});
             continue;
         }
         Summary summary;

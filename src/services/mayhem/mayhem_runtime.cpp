@@ -1,5 +1,6 @@
 #include "services/mayhem/mayhem_runtime.hpp"
 #include "base/core/log.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/match_beat.hpp"
@@ -57,6 +58,7 @@ bool MayhemRuntime::pass() {
             const std::lock_guard publishing(context_.bridge.connection_update_lock);
             set_mayhem_overlay_data(context_.bridge, {});
             set_mayhem_ocr_panel(context_.bridge, {});
+            bridge::emit_to_all(context_.application, "mayhem-overlay-data", {});
         }
         const std::uint64_t now = context_.bridge.clock().unix_ms_u64();
         context_.bridge.area<diagnostics::MayhemDelivery>().lock()->record_mayhem_match_reset(

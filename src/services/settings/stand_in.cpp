@@ -7,7 +7,6 @@
 namespace tarnivel::settings {
 
 namespace {
-constexpr std::string_view began_key = "standInBeganWith";
 
 // Where releases have put the reminders, the latest first; only the first of them that is there counts. These forms
 // hold the same, but for what they say of themselves.
@@ -66,23 +65,23 @@ bool has_reminders(const SettingsDocument& settings) {
 SettingsDocument stand_in_from(SettingsDocument began) {
     Json members = began.to_json();
     members.set(session_key, compared(session_key, began[session_key]));
-    began.set(began_key, std::move(members));
+    began.set(stand_in_began, std::move(members));
     return began;
 }
 
-bool stands_in(const SettingsDocument& document) { return document.contains(began_key); }
+bool stands_in(const SettingsDocument& document) { return document.contains(stand_in_began); }
 
 void take_as_given(SettingsDocument& stand_in, std::string_view key) {
     if (!stands_in(stand_in)) return;
-    Json began = stand_in[began_key];
+    Json began = stand_in[stand_in_began];
     began.set(key, stand_in[key]);
-    stand_in.set(began_key, std::move(began));
+    stand_in.set(stand_in_began, std::move(began));
 }
 
 SettingsDocument with_changes_of(SettingsDocument settings, const SettingsDocument& stand_in) {
-    const Json& began = stand_in[began_key];
+    const Json& began = stand_in[stand_in_began];
     Json now = stand_in.to_json();
-    now.erase(began_key);
+    now.erase(stand_in_began);
     const std::string_view* const library = library_in(std::as_const(now));
     for (const auto& [key, value] : std::as_const(now).members()) {
         if (compared(key, value) == began[key]) continue;
@@ -109,7 +108,7 @@ SettingsDocument with_changes_of_earlier_release(SettingsDocument settings, Sett
             if (written.contains(older)) began.set(older, written[older]);
         if (!made_up.is_null()) began.set(*library, made_up);
     }
-    written.set(began_key, std::move(began));
+    written.set(stand_in_began, std::move(began));
     return with_changes_of(std::move(settings), written);
 }
 

@@ -6,6 +6,7 @@
 // that only what the player changed in them joins his own once these can be read again.
 namespace tarnivel::settings {
 
+inline constexpr std::string_view stand_in_began = "standInBeganWith";  // where they remember it
 SettingsDocument stand_in_from(SettingsDocument began);
 bool stands_in(const SettingsDocument& document);
 

@@ -9,7 +9,10 @@ namespace {
 
 class CompanionGates : public testing::Test {
 protected:
-    CompanionGates() { session({.active = true}); }
+    CompanionGates() {
+        store_shell_anchor_visibility(store, true);
+        session({.active = true});
+    }
 
     void session(const DesktopSessionStatus& status) { store_desktop_session(store, status); }
     void lock() { session({.active = true, .locked = true}); }
@@ -88,6 +91,7 @@ TEST_F(CompanionGates, AMachineThatSleptCountsAsAnAbsence) {
 TEST_F(CompanionGates, ItComesWhenItIsCalledUnlessItIsHeldBack) {
     const auto refusal = [&] { return store.read(reason_not_to_come); };
     EXPECT_EQ(refusal(), "");
+    store_shell_anchor_visibility(store, false);
     store_session_set_phase(store, SessionPhase::suspended, "test");
     EXPECT_EQ(refusal(), "") << "it is only hidden";
     store_shell_anchor_visibility(store, true);
@@ -97,6 +101,17 @@ TEST_F(CompanionGates, ItComesWhenItIsCalledUnlessItIsHeldBack) {
     EXPECT_EQ(refusal(), "mute_suspended");
     lock();
     EXPECT_EQ(refusal(), "session_lock:waiting_for_interactive");
+}
+
+// The microphone of the reminders' page goes by the same record.
+TEST_F(CompanionGates, WhoHasNoCompanionIsNeverMutedForHisAbsence) {
+    store_shell_anchor_visibility(store, false);
+    hear_all();
+    lock();
+    clock.advance(2h);
+    unlock();
+    EXPECT_EQ(part("audioIngress")["muted"], Json(false));
+    EXPECT_EQ(part("activityPresence")["status"], Json("inactive"));
 }
 
 TEST_F(CompanionGates, AQuietOneHasNothingToPause) {
@@ -169,6 +184,7 @@ TEST_F(CompanionGates, EachGateIsNamedAndTheWorkerLearnsOfIt) {
         EXPECT_EQ(blocked_by(), c.blocked_by) << c.gate;
         EXPECT_EQ(part("presence")["sessionGateReason"], Json(c.gate));
     }
+    store_shell_anchor_visibility(store, false);
     store_session_set_phase(store, SessionPhase::suspended, "shortcut_sleep_toggle");
     EXPECT_FALSE(store.read(presence_gate).presence);
     store_shell_anchor_visibility(store, true);

@@ -88,5 +88,13 @@ TEST_F(RoomForLines, SaysWhyThereIsNone) {
     EXPECT_EQ(room.control(scope, "stop").error().text(), "voice_room_missing");
 }
 
+TEST_F(RoomForLines, SaysWhyItsLinkStaysAsItIs) {
+    ASSERT_TRUE(room.start(scope, "Friends").has_value());
+    http.answer(fmt::format("POST {}/v1/renew", rooms), parsed(R"({"detail": {"code": "ROOM_EXPIRED"}})"), 410);
+    const Json answer = room.control(scope, "renew").value();
+    EXPECT_EQ(answer["success"], Json(false));
+    EXPECT_EQ(answer["error"], Json("This room has ended."));
+}
+
 }
 }

@@ -12,6 +12,7 @@ interface Member {
 
 /** "tarn:lcu-update": what the League client tells of the draft. */
 export interface Session {
+    lcuTransportAvailable?: boolean;
     gamePhase?: string;
     myTeam?: Member[];
     theirTeam?: Member[];

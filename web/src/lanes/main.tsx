@@ -31,6 +31,7 @@ const Page = ({ first }: { first: Locale }) => {
     const [advice, setAdvice] = useState<AlgoResult | null>(null);
     const [correction, setCorrection] = useState<Correction>({});
     useEvent<Session>("tarn:lcu-update", (now) => {
+        if (now.lcuTransportAvailable === false) return; // the client is silent for a moment, which ends no draft
         const drafts = now.gamePhase === "ChampSelect";
         setSession(drafts ? now : null);
         if (!drafts) setCorrection({}); // the program has forgotten it too

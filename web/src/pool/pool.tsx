@@ -46,8 +46,13 @@ export const PoolPanel = ({ pool, update, drag, openPage }: Actions & { pool: Ch
     const t = useTexts(texts);
     const panel = useRef<HTMLElement>(null);
     const told = useRef(0);
-    // The window is as high as its content, which is measured at the usual size.
+    // The window is as high as its content, which is measured at the usual size. The program wants to know it only while
+    // he looks for a match, and anew each time.
     useLayoutEffect(() => {
+        if (!pool.queue) {
+            told.current = 0;
+            return;
+        }
         const height = Math.ceil(panel.current!.offsetHeight / pool.scale);
         if (pool.collapsed || height === told.current) return;
         told.current = height;

@@ -12,8 +12,9 @@ interface Seen {
 const seen = source<Seen>({ ask: "onboarding_tips_state", args: { payload: { op: "read" } }, everyones: true });
 
 const mark = async (key: string) => {
-    const { generation } = seen.known.value!;
-    await call("onboarding_tips_state", { payload: { op: "mark", key, generation } });
+    const known = seen.known.value!;
+    const payload = { op: "mark", key, generation: known.generation };
+    await seen.save({ ...known, keys: [...known.keys, key] }, () => call("onboarding_tips_state", { payload }));
 };
 
 /** Each tip is shown once more. */

@@ -110,9 +110,13 @@ void BuildPlanSession::lose_sight(std::string_view reason, bool has_live_data) {
     has_live_data_ = has_live_data;
 }
 
+bool BuildPlanSession::refreshes_too_long(double now) const {
+    return refreshing_since_ && now - *refreshing_since_ >= refresh_lasts;
+}
+
 void BuildPlanSession::expire(double now) {
     if (!live_.is_null() && now - live_at_ > picture_lasts) invalidate("snapshot_stale");
-    if (refreshing_since_ && now - *refreshing_since_ >= refresh_lasts) await_plan("refresh_expired");
+    if (refreshes_too_long(now)) await_plan("refresh_expired");
 }
 
 bool BuildPlanSession::is_other_identity(const Json& identity) const {
@@ -236,11 +240,15 @@ std::optional<Json> BuildPlanSession::take_news() {
 }
 
 std::optional<GoldObservation> BuildPlanSession::auto_gold_observation(double now) const {
+    return is_refreshing() ? std::nullopt : gold_for_target(now);
+}
+
+std::optional<GoldObservation> BuildPlanSession::gold_for_target(double now) const {
     const Json& target = plan_["target"];
     const auto item = target["itemId"].as_i64();
     const auto cost = usable_amount(target["remainingCost"]), gold = usable_amount(live_["currentGold"]);
     if (!has_live_data_ || plan_["basis"].as_text() == "statistical_reference" ||
-        plan_["decision"]["autoGoldEligible"].as_bool() == false || status_ != "ready" || is_refreshing() ||
+        plan_["decision"]["autoGoldEligible"].as_bool() == false || status_ != "ready" ||
         now - live_at_ > picture_lasts || plan_["status"].as_text() != "ready" || item.value_or(0) == 0 || !cost ||
         !gold || target["owned"].as_bool() == true)
         return {};
@@ -249,10 +257,11 @@ std::optional<GoldObservation> BuildPlanSession::auto_gold_observation(double no
     return GoldObservation{generation_, *item, *gold >= *cost && completes};
 }
 
+// While the shown plan is only looked over, it still tells what to buy: else its reminder would break off each time.
 Json BuildPlanSession::purchase_context(double now) const {
     const Json& player = live_["player"];
-    if (!has_live_data_ || live_.is_null() || now < live_at_ || now - live_at_ > picture_lasts || needs_refresh_ ||
-        in_flight_ || is_refreshing() || plan_["basis"].as_text() != "adaptive_plan" ||
+    if (!has_live_data_ || live_.is_null() || now < live_at_ || now - live_at_ > picture_lasts ||
+        refreshes_too_long(now) || plan_["basis"].as_text() != "adaptive_plan" ||
         plan_["matchId"] != live_["matchId"] || plan_["role"] != live_["role"] ||
         plan_["championId"] != player["championId"])
         return {};
@@ -269,7 +278,7 @@ Json BuildPlanSession::purchase_context(double now) const {
         return context;
     }
 
-    const auto gold = auto_gold_observation(now);
+    const auto gold = gold_for_target(now);
     const Json& purchase = plan_["purchasePlan"];
     if (!gold || purchase["schemaVersion"].as_text() != "build_purchase_plan_v1" ||
         purchase["priceBasis"].as_text() != "catalog_standard" || purchase["advisoryOnly"].as_bool() != true ||

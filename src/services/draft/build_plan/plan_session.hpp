@@ -59,6 +59,8 @@ public:
 private:
     Json header() const;
     bool has_plan() const { return plan_.is_object(); }
+    bool refreshes_too_long(double now) const;
+    std::optional<GoldObservation> gold_for_target(double now) const;
     bool shows_plan() const { return status_ == "ready" || status_ == "complete"; }
     bool crosses_threshold(const Json& before, const Json& after) const;
     void set_status(std::string_view status, std::optional<std::string> reason);

@@ -131,9 +131,11 @@ std::optional<WorkspaceDrag> WorkspaceDrags::find_panel(std::string_view surface
     const auto [width, height] = report->viewport;
     const double factor_x = width / std::max(size->width, 1), factor_y = height / std::max(size->height, 1);
     const double at_x = (x - client->x) * factor_x, at_y = (y - client->y) * factor_y;
+    // On the Rift a word on an unspent skill point goes by that panel's name, and has no place of its own.
+    const bool is_mayhem = bridge::is_current_session_mayhem(context_.bridge);
     for (const auto& panel : report->surfaces | std::views::reverse) {
         const auto [left, top, right, bottom] = panel.rect;
-        const bool is_meant = surface.empty() || panel.id == surface;
+        const bool is_meant = (surface.empty() || panel.id == surface) && (panel.id != mayhem_build || is_mayhem);
         if (!is_meant || at_x < left || at_x >= right || at_y < top || at_y >= bottom) continue;
         return WorkspaceDrag{.surface = panel.id,
                              .session = report->session,

@@ -62,14 +62,16 @@ std::optional<bool> remember_overlay_main_bounds(const bridge::ServiceContext& c
     return remember_mayhem_main_rect(context.bridge, *memories, place.rect);
 }
 
-// Those beside the main overlay that are there now
-Result<> put_others_back(const bridge::ServiceContext& context, GamePhase phase) {
+// Those that are there now open where they would anew.
+Result<> put_windows_back(const bridge::ServiceContext& context, GamePhase phase) {
     for (const std::string_view label : remembered_windows) {
-        const auto window = label == main_overlay ? std::nullopt : context.application.window(label);
+        const auto window = context.application.window(label);
         const auto rect = window ? initial_overlay_rect(context, label, phase) : std::nullopt;
         if (!rect) continue;
-        TRY(apply_window_logical_position(context, *window, {rect->x, rect->y}));
-        TRY(apply_window_logical_size(context, *window, {rect->width, rect->height}));
+        TRY(in(fmt::format("set {} reset position", label),
+               apply_window_logical_position(context, *window, {rect->x, rect->y})));
+        TRY(in(fmt::format("set {} reset size", label),
+               apply_window_logical_size(context, *window, {rect->width, rect->height})));
     }
     return {};
 }
@@ -109,14 +111,9 @@ Result<ResetOverlay> reset_main_overlay(const bridge::ServiceContext& context) {
 
     const Monitors monitors = current_monitors();
     ResetOverlay reset{.place = {phase, first_place(context, monitors, {phase, is_mayhem})}};
-    if (const auto window = context.application.window(main_overlay)) {
-        const auto& [x, y, width, height] = reset.place.rect;
-        TRY(in("set overlay-main reset position", apply_window_logical_position(context, *window, {x, y})));
-        TRY(in("set overlay-main reset size", apply_window_logical_size(context, *window, {width, height})));
-    }
     if (auto* memories = context.application.managed().find<WindowMemoryStore>()) {
         TRY(memories->forget_window_geometry(remembered_windows));
-        TRY(put_others_back(context, phase));
+        TRY(put_windows_back(context, phase));
         for (const Scene& scene : scenes) {
             const std::string_view key = overlay_memory_key(main_overlay, scene.phase, scene.is_mayhem);
             memories->remember_window_geometry_without_viewport(key, first_place(context, monitors, scene));

@@ -20,8 +20,10 @@ Json own_hero(const Json& payload) {
     return {};
 }
 
-void begin_match(CoachRoomContent& content) {
-    CoachRoomContent fresh{.last_phase = GamePhase::champ_select, .match = Json::object({{"phase", "ChampSelect"}})};
+}
+
+void empty_coach_room(CoachRoomContent& content, GamePhase phase) {
+    CoachRoomContent fresh{.last_phase = phase, .match = Json::object({{"phase", game_phase_label(phase)}})};
     fresh.revision = content.revision;
     fresh.urgent_revision = content.urgent_revision;
     fresh.updated_at = content.updated_at;
@@ -29,12 +31,10 @@ void begin_match(CoachRoomContent& content) {
     content = std::move(fresh);
 }
 
-}
-
 bool apply_coach_room_phase(CoachRoomContent& content, GamePhase phase) {
     if (phase == GamePhase::unknown || phase == content.last_phase) return false;
     if (phase == GamePhase::champ_select && is_before_draft(content.last_phase)) {
-        begin_match(content);
+        empty_coach_room(content, phase);
         return true;
     }
     content.last_phase = phase;

@@ -25,6 +25,8 @@ struct CoachRoomContent {
     bool has_ended() const { return status == "ended"; }
 };
 
+void empty_coach_room(CoachRoomContent& content, GamePhase phase);  // for the next match
+
 // A new champion select empties everything, and the lobby after a match ends it. True when something changed.
 bool apply_coach_room_phase(CoachRoomContent& content, GamePhase phase);
 

@@ -80,6 +80,12 @@ Json VoiceRoom::answer(Json fields) const {
     return fields;
 }
 
+Json VoiceRoom::done() const { return answer(Json::object({{"success", true}, {"error", {}}})); }
+
+Json VoiceRoom::refusal(const std::string& sentence) const {
+    return answer(Json::object({{"success", false}, {"error", sentence}}));
+}
+
 void VoiceRoom::report(std::uint64_t generation, std::string text) {
     state_.change([&](VoiceRoomState& room) {
         if (room.generation == generation) room.last_error = std::move(text);
@@ -101,14 +107,14 @@ Result<Json> VoiceRoom::start(const Scope& scope, std::string_view name) {
     const auto told = requests_.create(scope, bases.empty() ? "" : bases.front(), token, name);
     if (!told) {
         report(generation, error_text(told.error()));
-        Json refusal = answer(Json::object({{"success", false}, {"error", error_text(told.error())}}));
-        if (told.error().cause() == backend::not_offered) refusal.set("code", backend::not_offered);
-        return refusal;
+        Json refused = refusal(error_text(told.error()));
+        if (told.error().cause() == backend::not_offered) refused.set("code", backend::not_offered);
+        return refused;
     }
     const RoomKey key{lenient_text((*told)["room_id"]), bases.front(), token, lenient_text((*told)["host_secret"])};
     if (!key.is_complete() || !json_is_present((*told)["share_url"])) {
         report(generation, text("voice.not_opened"));
-        return fail(text("voice.not_opened"));
+        return refusal(text("voice.not_opened"));
     }
     bool is_his = false;
     state_.change([&](VoiceRoomState& room) {
@@ -135,21 +141,20 @@ Result<Json> VoiceRoom::control(const Scope& scope, std::string_view action) {
         const auto ended = requests_.end(scope, left);
         if (!ended && ended.error().cause() == no_network)
             end_room_later(context_.tasks, service_, backend::endpoint::voice_room_end, left);
-        return answer(Json::object(
-            {{"success", ended.has_value()}, {"error", ended ? Json() : Json(error_text(ended.error()))}}));
+        return ended ? done() : refusal(error_text(ended.error()));
     }
     if (!one_of(action, {"renew", "rotate"})) return fail("invalid_voice_room_action");
     const auto turn = TRY(one_operation_.acquire(scope));
     const VoiceRoomState before = state_.copy();
     const auto told = requests_.change_link(scope, before.key, action);
-    if (!told) return fail(error_text(told.error()));
+    if (!told) return refusal(error_text(told.error()));
     bool is_same = false;
     state_.change([&](VoiceRoomState& room) {
         is_same = room.is_open(before.generation);
         if (is_same) take_link(room, *told);
     });
     if (!is_same) return fail("voice_room_changed");
-    return answer(Json::object({{"success", true}, {"error", {}}}));
+    return done();
 }
 
 Result<Json> VoiceRoom::set_shortcut(const Json& shortcut) {

@@ -73,6 +73,8 @@ private:
     std::string text(std::string_view key) const;
     std::string error_text(const Error& error) const;
     Json answer(Json fields) const;
+    Json done() const;
+    Json refusal(const std::string& sentence) const;
     void tell() const;
 
     const bridge::ServiceContext context_;

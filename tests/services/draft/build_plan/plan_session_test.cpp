@@ -48,7 +48,16 @@ TEST_F(PlannedMatch, GoldThatReachesTheItemAsksAgainAndIsSeen) {
     EXPECT_FALSE(session.auto_gold_observation(1));
     session.apply_response(ask->request, ask->body, plan_for(*ask), 1.3);
     EXPECT_TRUE(session.auto_gold_observation(1.3)->affordable);
-    EXPECT_EQ(session.purchase_context(1.3)["target"]["name"], "Black Cleaver");
+    const Json context = session.purchase_context(1.3);
+    EXPECT_EQ(context["target"]["name"], "Black Cleaver");
+
+    // The reminder to buy it rests on the same plan while a level makes the service look it over, for five seconds.
+    session.observe(match(1300, 602, "[1056]", 10), "k", 2);
+    ASSERT_TRUE(session.take_request(2));
+    session.observe(match(1300, 606, "[1056]", 10), "k", 6);
+    EXPECT_EQ(session.purchase_context(6)["binding"], context["binding"]);
+    EXPECT_EQ(session.purchase_context(6)["canComplete"], true);
+    EXPECT_EQ(session.purchase_context(7), Json());
 }
 
 TEST_F(PlannedMatch, ALevelKeepsThePlanAndAnItemDropsIt) {

@@ -80,6 +80,11 @@ TEST_F(PanelDrag, KeepsWhereAFoldedPanelWillOpen) {
         << "its right end stays";
 }
 
+TEST_F(PanelDrag, OnTheRiftNothingMovesTheMayhemPanel) {
+    report({{"mayhem-build", {460, 20, 598, 80}, 1}});  // the name by which a word on a skill point goes
+    EXPECT_FALSE(drags.begin_workspace_drag_anywhere(1040, 110));
+}
+
 TEST_F(PanelDrag, ScalesByTheWheel) {
     auto drag = drags.begin_workspace_drag_anywhere(600, 100).value();
     EXPECT_TRUE(drags.scale_workspace_drag(drag, 600, 100, 120));

@@ -16,6 +16,7 @@ const answered = (command: string, from: string, answer: unknown) => {
 
 export default {
     "no updates": update("unsupported"),
+    "nobody has looked for updates": update("idle"),
     "an update": { ...update("available", { body: "Lights for junglers.\nThe coach speaks more clearly." }), everyScale: true },
     "an update of what sees matches": update("available", { updateKind: "component", body: "Sees wards." }),
     "an update during a match": answered("runtime_install_update", "available", {

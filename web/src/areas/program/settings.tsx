@@ -1,4 +1,4 @@
-import { useState } from "preact/hooks";
+import { useLayoutEffect, useState } from "preact/hooks";
 import { call, type Failure, wasCancelled } from "../../shared/call";
 import { forgetDraftWindowMoved } from "../../shared/draft_window";
 import { ActionRow, Choice, Row, Stepper, Switch, useSetting } from "../../shared/parts";
@@ -35,6 +35,10 @@ const displayScale = source<DisplayScale>({ ask: "window_get_display_scale", eve
 const Scale = () => {
     const t = useTexts(texts);
     const { value, failedAt, save } = useSetting(displayScale);
+    useLayoutEffect(() => {
+        addEventListener("resize", displayScale.again); // the tray's menu changes it, too, and so does a smaller screen
+        return () => removeEventListener("resize", displayScale.again);
+    }, []);
     if (!value) return null;
     const change = (userScalePercent: number) =>
         save({ ...value, userScalePercent, autoFitted: false }, () => call("window_set_display_scale", { userScalePercent }));

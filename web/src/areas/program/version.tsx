@@ -24,10 +24,10 @@ const askFor = (command: string): Promise<Status> =>
             code === "update_not_available" ? { type: "not-available" } : ((answer as Answer | undefined)?.status ?? { type: "error" }),
     );
 
-const restart = (): Promise<Status> =>
+const restart = (downloaded: Status): Promise<Status> =>
     call("runtime_restart_app").then(
         () => ({ type: "installing" }),
-        ({ code }: Failure) => ({ type: "refused", deferred: code === duringMatch }),
+        ({ code }: Failure) => (code === duringMatch ? { ...downloaded, deferred: true } : { type: "refused" }),
     );
 
 const amountOf = ({ downloaded = 0, contentLength }: Status) =>
@@ -39,13 +39,13 @@ interface View {
     action?: Action;
 }
 
-const viewOf = (status: Status, t: typeof texts.zh, show: (next: Promise<Status>) => void): View => {
+const viewOfStatus = (status: Status, t: typeof texts.zh, show: (next: Promise<Status>) => void): View => {
     const look = { text: t.look, do: () => show(askFor("runtime_check_for_updates")) };
     const ofSight = status.updateKind === "component";
     const to = status.version ?? "";
-    if (status.deferred || status.message === duringMatch) return { note: t.afterMatch };
     switch (status.type) {
         case "idle":
+            return { action: look }; // nobody has asked yet
         case "not-available":
             return { note: t.upToDate, action: look };
         case "available":
@@ -56,7 +56,7 @@ const viewOf = (status: Status, t: typeof texts.zh, show: (next: Promise<Status>
         case "downloading":
             return { note: t.downloading(amountOf(status)) };
         case "downloaded":
-            return { note: t.downloaded(to), action: { text: t.restart, do: () => show(restart()) } };
+            return { note: t.downloaded(to), action: { text: t.restart, do: () => show(restart(status)) } };
         case "installing":
             return { note: t.installing };
         case "component-installed":
@@ -67,6 +67,12 @@ const viewOf = (status: Status, t: typeof texts.zh, show: (next: Promise<Status>
             return { failed: t.cannotInstall, action: look };
     }
     return {}; // updates don't come from here
+};
+
+/** What has to wait for the match's end doesn't come by itself then: he asks for it again. */
+const viewOf: typeof viewOfStatus = (status, t, show) => {
+    const view = viewOfStatus(status, t, show);
+    return status.deferred || status.message === duringMatch ? { note: t.notDuringMatch, action: view.action } : view;
 };
 
 export const Version = () => {

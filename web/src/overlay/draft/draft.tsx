@@ -51,7 +51,7 @@ const useFolding = () => {
     const [isFolded, setFolded] = useState(false);
     useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail }) => setFolded(rail));
     useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: { view, docked: !isDraftWindowMoved() } }), [view]);
-    return { isFolded, unfold: () => setView("expanded") };
+    return { isFolded, unfold: () => setView("expanded"), fold: view === "expanded" ? () => setView("compact") : undefined };
 };
 
 /** The window is as tall as what it says. */
@@ -91,7 +91,7 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
     const role = session?.bpFocusedRole || result?._role || "";
     const sessionKey = session?.sessionKey;
     const { question: challenge = null } = useTrainingQuestion(session?.trainingChallengePrompt);
-    const { isFolded, unfold } = useFolding();
+    const { isFolded, unfold, fold } = useFolding();
     const page = useHeight(isFolded);
     useLayoutEffect(() => {
         if (!sessionKey || !detached.length) return;
@@ -120,6 +120,11 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
                     options={["balanced", "lane", "team"]}
                     choose={(style) => tell("settings_set_style_preference", { style })}
                 />
+                {fold && (
+                    <button type="button" aria-label={t.fold} title={t.fold} onClick={fold}>
+                        ▴
+                    </button>
+                )}
                 <CloseButton />
             </header>
             {news.state !== "ready" && <Status state={news.state} />}

@@ -16,10 +16,13 @@ interface Heroes {
     isOffered: boolean;
 }
 
+const none: Heroes = { heroes: [], isOffered: true };
+
 /** The champions that the player could take. Heard all the time: they are told before the page knows of the draft. */
 export const useHeroes = () => {
-    const [heroes, setHeroes] = useState<Heroes>({ heroes: [], isOffered: true });
+    const [heroes, setHeroes] = useState(none);
     useEvent<HeroOffer | null>("tarn:mayhem-overlay-data", (offer) => {
+        if (!offer) setHeroes(none); // that draft is over
         if (offer?.presentation !== "overlay_mayhem_draft_heroes") return;
         setHeroes({ heroes: offer.currentHeroes ?? [], isOffered: offer.runtime?.unavailableReason !== "not_offered" });
     });

@@ -3,6 +3,7 @@ import { roleNames } from "../../shared/champion_pool";
 export const zh = {
     roles: roleNames.zh,
     folded: "选人建议",
+    fold: "收起",
     move: "按住拖动",
     resize: "按住调整大小",
     toTake: "可以选的英雄",
@@ -35,6 +36,7 @@ export const zh = {
 export const en: typeof zh = {
     roles: roleNames.en,
     folded: "Advice",
+    fold: "Fold",
     move: "Hold and drag",
     resize: "Hold to change the size",
     toTake: "Champions to take",
