@@ -168,10 +168,21 @@ std::string_view kind_of_ace(std::string_view found, Part when) {
 // "They have | 2 more alive", "对面 | 少一个人", "对面人头 | 领先": whether his own side has more; nothing where his
 // words leave that open
 std::optional<bool> are_we_ahead(Part when) {
+    // "We're 4 and they're 5"
+    std::optional<bool> whose;
+    double our_count = 0, their_count = 0;
+    for (Place word = when.begin(); word != when.end(); ++word) {
+        if (const auto side = is_ours(when, word)) whose = side;
+        if (whose && word->as("number")) (*whose ? our_count : their_count) = value_in(*word, "number");
+    }
+    if (our_count > 0 && their_count > 0 && our_count != their_count) return our_count > their_count;
     const Place amount = std::ranges::find_if(when, [](const Word& word) {
         return means_any(word, {"more", "less", "fewer", "advantage", "ahead", "behind"});
     });
-    if (amount == when.end()) return {};
+    // "They have | 3 alive": the others are dead.
+    const bool tells_living =
+        (our_count > 0) != (their_count > 0) && says_any(when, {"alive"}) && !says_any(when, {"die"});
+    if (amount == when.end()) return tells_living ? std::optional(their_count > 0) : std::nullopt;
     const bool is_more = means_any(*amount, {"more", "advantage", "ahead"});
     const Place first = clause_of(when, amount).begin();
     if (std::ranges::find(first, amount, "被", &Word::text) != amount) return {};
@@ -216,7 +227,10 @@ bool has_flash(Part when) {
         if (!is_flash(*flash)) continue;
         const Part rest(flash + 1, when.end());
         const bool speaks_of_other = says_any(rest, {"ability", "ultimate", "item"});
-        if (!speaks_of_other && says_any(rest, {"ready", "ready_word"}) && !says_any(rest, {"not"})) return true;
+        const auto is_ready = [](const Word& word) {
+            return means_any(word, {"ready", "ready_word"}) && !word.as("used");  // "在 | cd"
+        };
+        if (!speaks_of_other && std::ranges::any_of(rest, is_ready) && !says_any(rest, {"not"})) return true;
         if (flash + 1 != when.end() && !ends(flash[1])) continue;
         Place has = flash;
         while (has != when.begin() && one_of(ascii_lower((has - 1)->text), {"his", "her", "their"})) --has;
@@ -299,6 +313,8 @@ std::string_view kind_of_sight(std::string_view found, Part when) {
     const bool is_back =
         found == "comes" && says_any(when, {"comes_back"}) && !says_any(when, {"self", "near", "missing"});
     if (is_back || is_in_lane(when)) return "returns";
+    const bool is_hidden = says_any(when, {"missing", "not", "negation", "no", "nobody", "untold", "low", "time"});
+    if (found == "unseen" && says_any(when, {"seen"}) && !is_hidden) return "jungler_seen";
     if (found != "jungler_seen") return found;
     if (is_laner_shown(when)) return "returns";
     const bool is_mate = std::ranges::any_of(when, [](const Word&word) { return word.as("mate") && word.as("role"); }),
@@ -311,6 +327,11 @@ std::string_view kind_of_sight(std::string_view found, Part when) {
 // "他没蓝了 | 我 | 残血": whoever is low
 std::string_view kind_of_health(std::string_view found, Part when) {
     if (says_any(when, {"me_and"})) return "mates_health";
+    // "Over half health"
+    const auto is_healthy = [](const Word& word) {
+        return std::ranges::find(word.plain, Meaning{"has_much", "mine"}) != word.plain.end();
+    };
+    if (found == "my_health" && !says_any(when, {"hurt"}) && std::ranges::any_of(when, is_healthy)) return "cant";
     const Word* owner = nullptr;
     for (Place low = when.begin(); low != when.end(); ++low) {
         if (!low->as("hurt") || low->as("hurt")->value != "血量") continue;
@@ -345,6 +366,12 @@ std::string_view kind_of_life(std::string_view found, Part when) {
     if (says_any(when, {"last_alive"})) return std::ranges::any_of(when, is_enemy) ? "more_alive" : "fewer_alive";
     const Place nobody = std::ranges::find_if(when, [](const Word& word) { return word.as("nobody") != nullptr; });
     if (nobody != when.end() && says_any(clause_of({nobody, when.end()}, nobody), {"die"})) return "all_alive";
+    // "Two of them are | at Baron"
+    const auto tells_life = [](const Word& word) {
+        return means_any(word, {"alive", "die", "more", "less", "fewer", "advantage", "ahead", "behind"});
+    };
+    if (found == "more_alive" && says_any(when, {"objective"}) && std::ranges::none_of(when, tells_life))
+        return "enemies_at";
     return found == "dies" && says_any(when, {"alive"}) && !says_any(when, {"die"}) ? "respawns" : found;
 }
 

@@ -260,7 +260,7 @@ std::optional<Wish> understand_with(const Exception& exception, WrittenIn place)
 }
 
 std::optional<Wish> understand(std::string_view said, WrittenIn place) {
-    constexpr double surely = 0.86, asks_surely = 0.8;
+    constexpr double surely = 0.85, asks_surely = 0.8;
     const std::vector<Word> words = words_of_reminder(said);
     if (!may_be_reminder(said, words) || wants_silence(words)) return {};
     const double wanted = sureness_of_wish(words, place);
@@ -279,7 +279,7 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
         conditions.left_out.words = conditions.left_out.excluded;
     }
     const bool is_editor = place == WrittenIn::editor, asks = says_any(words, {"ask"});
-    // "1300 now" is talk, but "their jungler's dead, take dragon" is worth hearing.
+    // "1300 gold" is talk, but "their jungler's dead, take dragon" is worth hearing.
     if (is_editor && wanted < likely_wish && !meant.has_own_text && !asks) return {};
     if (!conditions.refusal.empty()) {
         // Who writes where reminders are made hears why there is none; elsewhere it may be talk.

@@ -169,12 +169,12 @@ private:
     }
 
     std::string words_to_hear(std::string_view text) const {
-        if (std::string figure = told_figure(text, language_); !figure.empty()) return figure;
-        if (!text.empty()) return as_told(std::string(text), said_);
         const auto event = std::ranges::find_if_not(events_, is_circumstance);
+        const std::string& moment = event == events_.end() ? events_.front() : *event;
+        if (std::string figure = told_figure(text, moment, language_); !figure.empty()) return figure;
+        if (!text.empty()) return as_told(std::string(text), said_);
         const bool is_any = phrases_.size() > 1 && text_of(reading_["spec"]["operator"]) == "or";
-        const std::string words =
-            is_any ? "" : usual_words(event == events_.end() ? events_.front() : *event, language_);
+        const std::string words = is_any ? "" : usual_words(moment, language_);
         return words.empty() ? note("unnamed") : words;
     }
 

@@ -8,7 +8,7 @@ namespace tarnivel::reader {
 // resources/usual_words.json. Empty for a phrase that isn't there.
 std::string usual_words(std::string_view phrase, std::string_view language);
 
-// "You have {my_cs} CS" for "my cs", which he wants to be told; empty for other words
-std::string told_figure(std::string_view wanted, std::string_view language);
+// "You have {my_cs} CS" for "my cs", which he wants to be told at that moment; empty for other words
+std::string told_figure(std::string_view wanted, std::string_view moment, std::string_view language);
 
 }

@@ -67,7 +67,7 @@ TEST(Negations, DontTurnTheMomentRound) {
     for (const auto& [said, meant] :
          {std::pair("when they lose a tower tell me to push", "敌方防御塔被摧毁: Push"),
           {"i'm lower level than ahri tell me to back off", "也许：我比对位等级低至少1级: Back off"},
-          {"when i have over 50% hp tell me to fight", "也许：我的血量低于30%: Fight"}})
+          {"when i have over 50% hp tell me to fight", "none"}})
         EXPECT_EQ(reminder_reading(said), meant) << said;
 }
 

@@ -67,7 +67,15 @@ TEST(ReminderReply, TellsWhatHeHears) {
         {"warn me not to push when their jungler is missing", "对面打野已经60秒没露头: Don't push"},
         {"when vayne is missing let me know", "对面射手已经20秒没露头, 敌方阵容有薇恩: Vayne is missing"},
         {"every 5 minutes tell me my cs", "每隔300秒: You have {my_cs} CS"},
-        {"每五分钟告诉我我补了多少刀", "每隔300秒: 你补了{my_cs}刀"},
+        {"每过五分钟跟我说一下我现在补了多少刀", "每隔300秒: 你补了{my_cs}刀"},
+        {"every 5 mins tell me my cs and the enemy's", "每隔300秒: You're {cs_gap}"},
+        {"every 5 minutes tell me my kda and cs", "每隔300秒: You're {my_kda} with {my_cs} CS"},
+        {"read me the score every 5 min", "每隔300秒: Kills are {ally_kills} to {enemy_kills}"},
+        {"at 10 min tell me their jungler's cs", "开局600秒: Their jungler has {enemy_jungle_cs} CS"},
+        {"每次我被杀了告诉我是谁杀的", "我阵亡: {killer}杀了你"},
+        {"我死了告诉我还有多久复活", "我阵亡: 你还有{respawn_in}秒复活"},
+        {"对面打野一露头就说他在哪边", "对面打野30秒内在任意区域露过头: 对面打野在{place}露头"},
+        {"复活了说一下对面还活几个", "我复活: 对面活着{enemy_alive}个"},
     };
     for (const auto& [said, made] : cases) EXPECT_EQ(made_of(reply(said)), made) << said;
 }
