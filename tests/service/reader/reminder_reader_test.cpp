@@ -318,7 +318,7 @@ TEST(ReminderReader, TellsAmountsAndTimesApart) {
         {"小龙出来一分钟还没人拿就告诉我", "小龙已经刷新且还没被拿"},
         {"tell me when I'm even in cs with the enemy", "也许：对位补刀领先至少0刀"},
         {"我血比他多就喊打", "none"},
-        {"对面牛头闪现在cd就跟我说", "敌方「牛头」没有闪现"},
+        {"对面牛头闪现在cd就跟我说", "也许：敌方「牛头」没有闪现"},
         {"if the other mid is 1k gold richer than ours say careful mid",
          "也许：对位装备价值落后至少1000｜对位装备价值领先至少1000: Careful mid"},
         {"remind me every 3 minutes from 5 to 20 to ward river",
