@@ -30,11 +30,18 @@ public:
         EXPECT_TRUE(eventually([&] { return !is_ahead(); }));
         return load({"module-sine", "sink=room", "frequency=" + std::to_string(hertz)});
     }
+    std::string plug_in_output(const std::string& id) const { return load({"module-null-sink", "sink_name=" + id}); }
     void end(const std::string& started) const { ask({"unload-module", started}); }
 
-    std::size_t recordings() const { return count_of("source-outputs"); }
+    // What programs play goes to this output from now on.
+    void play_on(const std::string& output) const {
+        for (const std::string& player : streams("sink-inputs"))
+            ask({"move-sink-input", player.substr(0, player.find('\t')), output});
+    }
+
+    std::size_t recordings() const { return streams("source-outputs").size(); }
     // Programs that are to be heard
-    std::size_t players() const { return count_of("sink-inputs"); }
+    std::size_t players() const { return streams("sink-inputs").size(); }
 
 private:
     void start() {
@@ -61,12 +68,13 @@ private:
         return false;
     }
 
-    std::size_t count_of(const char* streams) const {
-        // What leads a microphone's sound on is one as well, but no program's.
-        std::istringstream listed(ask({"list", "short", streams}));
-        std::size_t count = 0;
-        for (std::string line; std::getline(listed, line);) count += line.find("protocol-native") != std::string::npos;
-        return count;
+    // Those of programs: what leads a microphone's sound on is one as well.
+    static std::vector<std::string> streams(const char* kind) {
+        std::istringstream listed(ask({"list", "short", kind}));
+        std::vector<std::string> found;
+        for (std::string line; std::getline(listed, line);)
+            if (line.contains("protocol-native")) found.push_back(line);
+        return found;
     }
     std::string load(std::vector<std::string> module) const {
         module.insert(module.begin(), "load-module");

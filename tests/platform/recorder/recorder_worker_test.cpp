@@ -5,6 +5,7 @@
 #include "platform/system/folders.hpp"
 #include "recorded_game.hpp"
 #include "support/patience.hpp"
+#include "support/sound_server.hpp"
 
 namespace tarnivel::recorder {
 namespace {
@@ -107,6 +108,53 @@ TEST_F(RecorderWorkerTest, RecordsTheGameButNotItsPauses) {
     const auto colours = colours_of(video);
     EXPECT_EQ(colours.size(), stopped->frame_count);
     EXPECT_TRUE(std::ranges::none_of(colours, is_red));
+}
+
+// How loud the video becomes within a second from there
+int loudness_from(const std::filesystem::path& video, double second) {
+    const auto decoded = run_program(
+        Scope().within(patience),
+        {.path = "ffmpeg",
+         .arguments = {"-v", "error", "-ss", std::to_string(second), "-t", "1", "-i", video, "-f", "s16le", "-"}});
+    EXPECT_TRUE(decoded && decoded->exit_code == 0);
+    int loudest = 0;
+    for (std::size_t at = 1; decoded && at < decoded->output.size(); at += 2)
+        loudest = std::max(loudest, std::abs(256 * static_cast<signed char>(decoded->output[at])));
+    return loudest;
+}
+
+TEST_F(RecorderWorkerTest, GoesOnHearingTheGameWhereverItPlays) {
+    const test::SoundServer server;
+    const std::string headset = server.plug_in_output("headset");
+    const ChildProcess sound = ChildProcess::start({.path = "ffmpeg",
+                                                    .arguments = {"-v", "error", "-f", "lavfi", "-i", "sine", "-f",
+                                                                  "pulse", "-device", "headset", "game"}})
+                                   .value();
+    EXPECT_TRUE(test::eventually([&] { return server.players() == 1; }));
+    auto with_sound = request();
+    with_sound.audio_preference = AudioCapturePreference::game_audio;
+    with_sound.target_pid = sound.process().pid();
+    Worker worker;
+    worker.tell(with_sound);
+    EXPECT_EQ(worker.next<Started>()->audio_warning, std::nullopt);
+    EXPECT_TRUE(test::eventually([&] { return server.recordings() == 1; }));
+
+    std::vector<double> changes;
+    const auto record_on = [&] {
+        worker.tell(Resume{});  // its answer comes after all that was told before
+        EXPECT_TRUE(worker.next<Resumed>());
+        const std::uint64_t begun = worker.next<Progress>()->audio_packets;
+        EXPECT_TRUE(worker.next<Progress>([&](const Progress& now) { return now.audio_packets > begun + 75; }));
+        changes.push_back(static_cast<double>(begun) / 50);
+    };
+    server.end(headset);  // the server leads the game's sound on to another output
+    record_on();
+    server.play_on("nowhere");
+    record_on();
+    worker.tell(Stop{});
+    EXPECT_TRUE(worker.next<Stopped>()->has_audio);
+    // What it had heard before a change ends within 400 ms.
+    for (const double change : changes) EXPECT_GT(loudness_from(video, change + 0.5), 1000) << change;
 }
 
 TEST_F(RecorderWorkerTest, FinishesItsFileWhateverEndsTheRecording) {

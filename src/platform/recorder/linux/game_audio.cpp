@@ -63,7 +63,7 @@ private:
         pa_context_set_subscribe_callback(server_->context(), note_change, this);
         HeldSound<pa_operation>(
             pa_context_subscribe(server_->context(), PA_SUBSCRIPTION_MASK_SINK_INPUT, nullptr, nullptr));
-        look_for_voices();
+        HeldSound<pa_operation>(pa_context_get_sink_input_info_list(server_->context(), take_voice, this));
         audio_.open_ = true;
         return true;
     }
@@ -85,29 +85,32 @@ private:
             const int wait_us = static_cast<int>(std::max<std::int64_t>(left.count(), 0));
             if (!server_->is_connected() || !server_->step(wait_us)) return close();
         }
-        std::erase_if(voices_, [](const auto& voice) {
-            return !PA_STREAM_IS_GOOD(pa_stream_get_state(voice.second.stream.get()));
-        });
-    }
-
-    void look_for_voices() {
-        HeldSound<pa_operation>(pa_context_get_sink_input_info_list(server_->context(), take_voice, this));
+        std::erase_if(voices_, [](const auto& voice) { return !is_alive(voice.second); });
     }
 
     static void note_change(pa_context*, pa_subscription_event_type_t event, std::uint32_t index, void* capture) {
         auto& self = *static_cast<Capture*>(capture);
-        const auto kind = event & PA_SUBSCRIPTION_EVENT_TYPE_MASK;
-        if (kind == PA_SUBSCRIPTION_EVENT_REMOVE) self.voices_.erase(index);
-        if (kind == PA_SUBSCRIPTION_EVENT_NEW) self.look_for_voices();
+        if ((event & PA_SUBSCRIPTION_EVENT_TYPE_MASK) == PA_SUBSCRIPTION_EVENT_REMOVE)
+            self.voices_.erase(index);
+        else
+            HeldSound<pa_operation>(
+                pa_context_get_sink_input_info(self.server_->context(), index, take_voice, capture));
     }
 
     static void take_voice(pa_context*, const pa_sink_input_info* input, int, void* capture) {
         auto& self = *static_cast<Capture*>(capture);
-        if (!input || self.voices_.contains(input->index)) return;
+        if (!input || self.hears(input->index)) return;
         const char* const pid = pa_proplist_gets(input->proplist, PA_PROP_APPLICATION_PROCESS_ID);
         const auto number = parse_u64(pid ? pid : "");
         if (number && is_of_game(static_cast<std::uint32_t>(*number), self.game_)) self.listen_to(input->index);
     }
+
+    // When the game's sound moves to another output, the server ends the recorder's stream, and only that.
+    bool hears(std::uint32_t index) const {
+        const auto voice = voices_.find(index);
+        return voice != voices_.end() && is_alive(voice->second);
+    }
+    static bool is_alive(const Voice& voice) { return PA_STREAM_IS_GOOD(pa_stream_get_state(voice.stream.get())); }
 
     void listen_to(std::uint32_t index) {
         constexpr pa_sample_spec form{.format = PA_SAMPLE_S16NE, .rate = audio_rate, .channels = audio_channels};
