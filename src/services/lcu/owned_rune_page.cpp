@@ -10,6 +10,10 @@ namespace {
 // One write at a time, so the name can be the same each time and nothing piles up after crashes.
 std::string temporary_name(const fs::path& path) { return path.filename().string() + ".tmp"; }
 
+std::string record_of(const OwnedPerkPage& page) {
+    return Json::object({{"id", page.id}, {"loadout", page.loadout}}).to_text();
+}
+
 }
 
 Json rune_page_loadout(const Json& page) {
@@ -43,8 +47,9 @@ Result<std::optional<OwnedPerkPage>> load_owned_rune_page(const fs::path& path) 
     return OwnedPerkPage{*id, is_pair ? record[1] : record["loadout"]};
 }
 
-Result<OwnedRunePageWrite> OwnedRunePageWrite::begin(const fs::path& path) {
-    TRY(replace_file(path.parent_path() / temporary_name(path), ""));
+Result<OwnedRunePageWrite> OwnedRunePageWrite::begin(const fs::path& path, const Json& page) {
+    constexpr std::int64_t longest_id = std::numeric_limits<std::int64_t>::max();
+    TRY(replace_file(path.parent_path() / temporary_name(path), record_of(new_owned_rune_page(longest_id, page))));
     return OwnedRunePageWrite(path);
 }
 
@@ -55,8 +60,7 @@ OwnedRunePageWrite::~OwnedRunePageWrite() {
 }
 
 Result<> OwnedRunePageWrite::commit(const OwnedPerkPage& page) {
-    return replace_file(path_, Json::object({{"id", page.id}, {"loadout", page.loadout}}).to_text(),
-                        {.temporary_name = temporary_name(path_)});
+    return replace_file(path_, record_of(page), {.temporary_name = temporary_name(path_)});
 }
 
 }

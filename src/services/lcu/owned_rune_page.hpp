@@ -23,10 +23,11 @@ const Json* find_owned_rune_page(const Json& pages, const OwnedPerkPage& owned);
 fs::path owned_rune_page_path(const fs::path& data_folder, std::string_view puuid);
 Result<std::optional<OwnedPerkPage>> load_owned_rune_page(const fs::path& path);
 
-// Takes the place for the new record before the client is changed: a page that can't be remembered must not be written.
+// Takes the place for the new record before the client is changed, on the disk too: a page that can't be remembered
+// must not be written.
 class OwnedRunePageWrite {
 public:
-    static Result<OwnedRunePageWrite> begin(const fs::path& path);
+    static Result<OwnedRunePageWrite> begin(const fs::path& path, const Json& page);
     OwnedRunePageWrite(OwnedRunePageWrite&& other) noexcept : path_(std::exchange(other.path_, {})) {}
     ~OwnedRunePageWrite();
     Result<> commit(const OwnedPerkPage& page);

@@ -88,7 +88,7 @@ Result<Json> write_rune_page(const PlanWriting& writing, const Json& body, const
     if (!pages.is_array()) return fail(capacity_unavailable);
     const PageWrite write = TRY(choose_page(writing, pages, *owned, body));
 
-    auto remembering = OwnedRunePageWrite::begin(record);
+    auto remembering = OwnedRunePageWrite::begin(record, write.body);
     if (!remembering) return fail(ownership_unavailable);
     TRY(writing.check_champion());
     TRY(check_account(writing, puuid));

@@ -7,6 +7,7 @@
 #include "services/lcu/rune_page.hpp"
 #include "services/lcu/summoner_spells.hpp"
 #include "support/client_link/running_link.hpp"
+#include "support/full_disk.hpp"
 #include "support/match_data.hpp"
 #include "support/parsed.hpp"
 
@@ -98,6 +99,13 @@ TEST_F(BuildPlanWrites, RunesOfAnUnsureClientAreNotRemembered) {
 
     take_writes();
     ASSERT_TRUE(replace_file(record, R"({"id":"77","loadout":[]})"));
+    EXPECT_EQ(apply_rune_page(link, scope, runes)["error"], "rune_page_ownership_unavailable");
+    EXPECT_THAT(take_writes(), testing::IsEmpty());
+}
+
+TEST_F(BuildPlanWrites, RunesOfAFullDiskStayOutOfTheClient) {
+    accept("POST", pages, R"({"id":77})");
+    const test::FullDisk disk;
     EXPECT_EQ(apply_rune_page(link, scope, runes)["error"], "rune_page_ownership_unavailable");
     EXPECT_THAT(take_writes(), testing::IsEmpty());
 }
