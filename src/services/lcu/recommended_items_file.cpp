@@ -1,21 +1,13 @@
 #include "services/lcu/recommended_items_file.hpp"
 #include "base/core/atomic_file.hpp"
+#include "services/lcu/install_folders.hpp"
 
 namespace tarnivel::lcu {
 
-// What the connection knows is the lockfile, or the folder that it lies in.
-static Result<fs::path> install_folder(const bridge::LcuConnection& connection) {
-    if (!connection.lockfilePath) return fail("install_dir_unavailable");
-    const fs::path& known = *connection.lockfilePath;
-    std::error_code ignored;
-    if (known.filename() != "lockfile" && fs::is_directory(known, ignored)) return known;
-    if (!known.has_parent_path()) return fail("install_dir_unavailable");
-    return known.parent_path();
-}
-
 Result<Json> write_recommended_item_set_file(const bridge::LcuConnection& connection, const Json& document) {
-    const fs::path folder = TRY(install_folder(connection))
-    / "Config" / "Global" / "Recommended";
+    const auto installed = league_install_dir(connection);
+    if (!installed) return fail("install_dir_unavailable");
+    const fs::path folder = *installed / "Config" / "Global" / "Recommended";
     const fs::path path = folder / "!tarnivel-0.json";
     TRY(replace_json(path, document));
 

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include "base/core/atomic_file.hpp"
+#include "platform/system/child_process.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/item_set.hpp"
@@ -130,9 +131,12 @@ TEST_F(BuildPlanWrites, ItemsLeaveThePlayersSetsAlone) {
     accept("PUT", item_sets, "");
     const fs::path game = folder.path() / "game";
     ASSERT_TRUE(replace_file(game / "Config/Global/Recommended/!dovrane-0.json", "{}"));
-    LcuConnection with_folder = connection;
-    with_folder.lockfilePath = game / "lockfile";
-    bridge::set_current_lcu_connection(bridge, with_folder);
+    // Found by its command line, as usual, a client tells no more than its process.
+    fs::copy_file(fs::canonical("/bin/cat"), game / "LeagueClientUx.exe");
+    const ChildProcess client = ChildProcess::start({.path = game / "LeagueClientUx.exe"}).value();
+    LcuConnection by_process = connection;
+    by_process.pid = client.process().pid();
+    bridge::set_current_lcu_connection(bridge, by_process);
 
     // The client says yes and keeps the old ones.
     Json result = apply_item_set(link, scope, items);
