@@ -71,9 +71,7 @@ private:
         while (route_ < settings_.routes.size() && !start_route(&rejections)) ++route_;
         if (!source_) {
             remove_file();
-            return fatal(
-                is_d3d_fullscreen_active() ? "capture_blocked_exclusive_fullscreen" : "capture_all_routes_failed",
-                join(rejections, " | "));
+            return fatal("capture_all_routes_failed", join(rejections, " | "));
         }
         if (!rejections.empty()) fallback_reason_ = rejections.back();
 
@@ -163,8 +161,7 @@ private:
     Result<> look() {
         if (frame_count_ == 0 && now() - route_started_ >= settings_.first_frame_timeout &&
             !change_route("first_frame_timeout_route_fallback")) {
-            ended_ = {is_d3d_fullscreen_active() ? "capture_blocked_exclusive_fullscreen"
-                                                 : "capture_first_frame_timeout"};
+            ended_ = {"capture_first_frame_timeout"};
             return {};
         }
         const TimePoint due = next_look_;

@@ -225,8 +225,7 @@ bool is_transient_video_start_failure(std::string_view reason) {
         return std::ranges::any_of(codes, [&](std::string_view code) { return text.contains(code); });
     };
     return !names({"hardware_encoder_unavailable", "hardware_encoder_busy_or_unavailable",
-                   "capture_blocked_exclusive_fullscreen", "graphics_capture_api_unsupported",
-                   "unsupported_platform"}) &&
+                   "graphics_capture_api_unsupported", "unsupported_platform"}) &&
            names({"target_window_minimized", "target_window_invalid", "wgc_item_size_empty",
                   "capture_first_frame_timeout", "recorder_worker_start_timeout", "recorder_worker_exited_during_start",
                   "recorder_worker_exited_unexpectedly", "target_window_monitor_unavailable"});

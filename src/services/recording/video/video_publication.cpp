@@ -66,8 +66,7 @@ public:
 private:
     void apply_end(const recorder::Stopped& end) {
         if (!end.source_closed_unexpectedly) {
-            if (state_.frame_count == 0 &&
-                one_of(end.reason, {"capture_first_frame_timeout", "capture_blocked_exclusive_fullscreen"}))
+            if (state_.frame_count == 0 && end.reason == "capture_first_frame_timeout")
                 fail_video(state_, end.reason, now_ms_);
         } else if (state_.status != "failed") {
             if (state_.frame_count == 0) return fail_video(state_, window_closed, now_ms_);

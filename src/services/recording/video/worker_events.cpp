@@ -205,10 +205,9 @@ void fail_video(PlaybackVideoState& video, std::string_view reason, std::uint64_
 
 std::string normalize_recorder_error(std::string_view code, std::string_view detail) {
     for (const std::string_view known :
-         {"hardware_encoder_busy_or_unavailable", "hardware_encoder_unavailable",
-          "capture_blocked_exclusive_fullscreen", "capture_first_frame_timeout", "graphics_capture_api_unsupported",
-          "target_window_minimized", "target_window_invalid", "wgc_item_size_empty", "recorder_worker_start_timeout",
-          "recorder_worker_exited_during_start", "recorder_worker_stop_timeout"})
+         {"hardware_encoder_busy_or_unavailable", "hardware_encoder_unavailable", "capture_first_frame_timeout",
+          "graphics_capture_api_unsupported", "target_window_minimized", "target_window_invalid", "wgc_item_size_empty",
+          "recorder_worker_start_timeout", "recorder_worker_exited_during_start", "recorder_worker_stop_timeout"})
         if (code.contains(known) || detail.contains(known)) return std::string(known);
     return code.empty() ? "video_recorder_failed" : std::string(code.substr(0, code.find(':')));
 }
