@@ -80,6 +80,20 @@ TEST_F(Research, AnOverviewJoinsWhatARestartHasParted) {
     EXPECT_THAT(std::as_const(answer)["unknowns"].items(), Contains(Json("live_client_sample:coverage_gaps")));
 }
 
+TEST_F(Research, WhatTheTasksCountAfterTheLastSampleIsNoGapYet) {
+    auto& recording = recordings.emplace_back(folder.path(), "game_7001", 7001, owner);
+    for (int time = 600; time <= 640; time += 4) recording.add_sample(time);
+    for (const auto& [counted_at, has_gaps] : {std::pair(646'000, false), {647'000, true}}) {
+        recording.add(session_files::decision_events,
+                      Json::object({{"schemaVersion", "runtime_decision_event_v1"}, {"gameTime", counted_at}}));
+        Json answer = ask(request("overview", 0, 1'800'000)).value();
+        apply_overview_minute_buckets(answer);
+        EXPECT_EQ(std::as_const(answer)["coverage"]["observed_end_ms"], Json(counted_at));
+        EXPECT_EQ(std::ranges::count(std::as_const(answer)["unknowns"].items(), "live_client_sample:coverage_gaps"),
+                  has_gaps);
+    }
+}
+
 TEST_F(Research, ALineThatChangedProvesNothing) {
     auto& recording = recordings.emplace_back(folder.path(), "game_7001", 7001, owner);
     for (int i = 0; i < 400; ++i)

@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 #include "base/core/json_fields.hpp"
+#include "services/recording/research/coverage.hpp"
 #include "services/recording/research/minute_records.hpp"
 
 namespace tarnivel::recording {
@@ -72,11 +73,17 @@ Json::Items buckets_of(Json::Items evidence, const Observed& range, std::uint64_
     return buckets;
 }
 
+// The tasks may still count a moment after the last sample, which is no more than lies between two samples.
+bool is_gap(const Json& interval) {
+    return interval["end_ms"].as_u64().value_or(0) > interval["start_ms"].as_u64().value_or(0) + longest_step_ms;
+}
+
 bool clip_gaps(Json& sources, const Observed& range) {
     bool has_gaps = false;
     for (Json& source : sources.items()) {
         Json missing = clipped(std::as_const(source)["missing_intervals"], range);
-        has_gaps |= text_of(std::as_const(source)["source"]) == "live_client_sample" && !std::as_const(missing).empty();
+        has_gaps |= text_of(std::as_const(source)["source"]) == "live_client_sample" &&
+                    std::ranges::any_of(std::as_const(missing).items(), is_gap);
         source.set("missing_intervals", std::move(missing));
     }
     return has_gaps;

@@ -12,7 +12,6 @@ struct Run {
 };
 
 std::vector<Run> runs_of(std::span<const IndexedRecord> entries) {
-    constexpr std::uint64_t longest_step_ms = 6000;
     std::vector<Run> runs;
     for (const IndexedRecord& entry : entries) {
         const bool goes_on = !runs.empty() && runs.back().segment == entry.segment &&

@@ -12,7 +12,8 @@ struct TimeWindow {
     std::uint64_t start_ms = 0, end_ms = 0;
 };
 
-// Between two samples that follow each other the state is known, so what lies between others is missing.
+// Between two samples that follow each other so closely the state is known, so what lies between others is missing.
+inline constexpr std::uint64_t longest_step_ms = 6000;
 struct SampledCoverage {
     Json covered = Json::array(), missing = Json::array();
 };
