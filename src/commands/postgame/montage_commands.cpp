@@ -120,8 +120,7 @@ private:
         if (!is_wanted()) return fail("montage_cancelled");
         return recording::run_montage_job(
             scope, TRY(tools),
-            {.recording = playback.video,
-             .clips = clips,
+            {.clips = clips,
              .options = options,
              .file = file,
              .is_wanted = is_wanted,

@@ -1,10 +1,14 @@
 #include <gmock/gmock.h>
 #include <fstream>
+#include "base/core/codecs.hpp"
+#include "base/core/json_fields.hpp"
 #include "services/recording/documents/session_documents.hpp"
 #include "services/recording/history/recorded_games.hpp"
 #include "services/recording/lookup/match_artifacts.hpp"
 #include "services/recording/lookup/minimap_perspective.hpp"
 #include "services/recording/lookup/source_index.hpp"
+#include "services/recording/montage/montage_job.hpp"
+#include "services/recording/montage/scene_clip.hpp"
 #include "services/recording/running_recorder.hpp"
 #include "support/recording/made_video.hpp"
 #include "support/recording/written_recording.hpp"
@@ -29,23 +33,29 @@ struct MatchReview : RunningRecorder {
         replace_json(document, changed_at(read_json(document).value(), place, std::move(value))).value();
     }
     static Json artifacts() { return recorded_match_artifacts(match_of_current_player(7001)); }
+
+    // After a crash the match was filmed on, in another file: the first kill is in the red one, the second in the blue.
+    std::vector<fs::path> record_in_two_parts() const {
+        std::vector<fs::path> parts;
+        for (const auto& [name, started, film_begins, colour] :
+             {std::tuple("game_7001", 1000, 100, "red"), {"game_7001_resume_2000", 2000, 300, "blue"}}) {
+            test::WrittenRecording part(root(), name, 7001,
+                                        {settings::current_account_key(), settings::current_user_scope_key()},
+                                        static_cast<std::uint64_t>(started));
+            fs::create_directories(part.folder / "scenes");
+            test::make_recorded_video(part.folder / "scenes" / playback_file_name, 50,
+                                      fmt::format("color={}:s=320x180:r=10", colour));
+            for (const double kill : {125.0, 325.0})
+                if (kill < film_begins + 50) part.add_scene("kill", kill);
+            part.finish_with_video(film_begins);
+            parts.push_back(part.folder);
+        }
+        return parts;
+    }
 };
 
-// After a crash the match was filmed on, in another file.
 TEST_F(MatchReview, EachSceneIsShownByThePartThatHasIt) {
-    std::vector<fs::path> parts;
-    for (const auto& [name, started, film_begins] :
-         {std::tuple("game_7001", 1000, 100), {"game_7001_resume_2000", 2000, 300}}) {
-        test::WrittenRecording part(root(), name, 7001,
-                                    {settings::current_account_key(), settings::current_user_scope_key()},
-                                    static_cast<std::uint64_t>(started));
-        fs::create_directories(part.folder / "scenes");
-        test::make_recorded_video(part.folder / "scenes" / playback_file_name, 50);
-        for (const double kill : {125.0, 325.0})
-            if (kill < film_begins + 50) part.add_scene("kill", kill);
-        part.finish_with_video(film_begins);
-        parts.push_back(part.folder);
-    }
+    const std::vector<fs::path> parts = record_in_two_parts();
     const Json scenes = artifacts()["sceneIndex"]["scenes"];
     ASSERT_EQ(scenes.size(), 2u);
     for (const Json& scene : scenes.items()) {
@@ -62,6 +72,35 @@ TEST_F(MatchReview, EachSceneIsShownByThePartThatHasIt) {
     EXPECT_EQ(shows_from(minutes["alignedWindows"]), 300.0);
     ASSERT_EQ(minutes["earlierRecordings"].size(), 1u);
     EXPECT_EQ(shows_from(minutes["earlierRecordings"][0]["alignedWindows"]), 100.0);
+}
+
+TEST_F(MatchReview, AClipIsCutFromTheFilmThatHasItsScene) {
+    record_in_two_parts();
+    const RecordedMatch match = match_of_current_player(7001);
+    const auto is_red = [](const fs::path& video, double second) {
+        const std::vector<int> seen = test::colour(video, second);
+        return seen.at(0) > seen.at(2);
+    };
+    const auto options = read_montage_options(parsed(R"({"sceneIds": ["scene_2", "scene_1"], "fullFight": false,
+        "portrait": false, "blurChat": false, "crossfade": false, "mute": false, "showCaption": false})"));
+    const fs::path montage = folder.path() / "montage.mp4";
+    const auto made =
+        run_montage_job(Scope(), find_video_tools(Scope()).value(),
+                        {.clips = plan_montage_clips(find_match_playback(match).value(), {}, *options, true).value(),
+                         .options = *options,
+                         .file = montage,
+                         .is_wanted = [] { return true; },
+                         .report_progress = [](double) {}});
+    ASSERT_TRUE(made) << made.error().text();
+    EXPECT_FALSE(is_red(montage, 2.5));
+    EXPECT_TRUE(is_red(montage, 7.5));
+
+    for (const auto& [scene, expected] : {std::pair("scene_1", true), {"scene_2", false}}) {
+        const Json clip = make_scene_clip(Scope(), match, scene, {}).value();
+        const std::string_view address = text_of(clip["videoClip"]["dataUrl"]);
+        const std::string video = from_base64(address.substr(address.find(',') + 1)).value();
+        EXPECT_EQ(is_red(folder.write("clip.mp4", video), 1), expected) << scene;
+    }
 }
 
 TEST_F(MatchReview, IsGivenTheRecordingThatShowsMost) {

@@ -49,14 +49,14 @@ struct PlannedMontage : testing::Test {
                        changes);
     }
     std::string plan(const Json& scene, const MontageOptions& options, const Json& manifest = {}) const {
-        const auto clips = plan_montage_clips({video, Json::array({scene})}, manifest, options, true);
+        const auto clips = plan_montage_clips({session.path(), {film}, Json::array({scene})}, manifest, options, true);
         if (!clips) return clips.error().text();
         return fmt::format("{} {}-{}", clips->front().caption, clips->front().start, clips->front().end);
     }
 
     test::TemporaryFolder session;
-    fs::path video = session.write("scenes/full_match_playback.mp4", "video");
-    fs::path other = session.write("scenes/other.mp4", "video");
+    fs::path film = session.write("scenes/full_match_playback.mp4", "film");
+    fs::path other = session.write("scenes/other.mp4", "film");
 };
 
 TEST_F(PlannedMontage, TakesWhatLiesAroundAMoment) {
@@ -138,8 +138,8 @@ struct RenderedMontage : testing::Test {
     test::TemporaryFolder folder;
     test::Variable temporary{"TMPDIR", folder.path().string()};
     std::vector<double> progress;
-    MontageJob job{.recording = folder.path() / "recording.mp4",
-                   .clips = {{"100 % 'a':b", 1.3, 6.3}, {"团战", 7, 12}, {"c", 14.2, 19.21}},
+    const fs::path film = folder.path() / "film.mp4";
+    MontageJob job{.clips = {{"100 % 'a':b", film, 1.3, 6.3}, {"团战", film, 7, 12}, {"c", film, 14.2, 19.21}},
                    .options = options(R"({"portrait": true, "crossfade": true, "blurChat": true,
                                           "blurChatBox": [0.02, 0.56, 0.27, 0.06]})"),
                    .file = folder.path() / "Videos/Tarnivel/montage.mp4",
@@ -148,7 +148,7 @@ struct RenderedMontage : testing::Test {
 };
 
 TEST_F(RenderedMontage, JoinsClipsInTheirWholeLength) {
-    test::make_recorded_video(job.recording, 20, "testsrc2=s=1920x1080:r=60", 120);
+    test::make_recorded_video(film, 20, "testsrc2=s=1920x1080:r=60", 120);
     const auto video = render();
     ASSERT_TRUE(video) << video.error().text();
     const Json& picture = (*video)["streams"][0];
@@ -157,12 +157,12 @@ TEST_F(RenderedMontage, JoinsClipsInTheirWholeLength) {
     EXPECT_EQ((*video)["streams"][1]["codec_type"], Json("audio"));
     EXPECT_NEAR(json_f64_or_text((*video)["format"]["duration"]).value(), 14.5, 0.05);
     EXPECT_GE(last_pictures(), 14u) << "it moves to the end";
-    EXPECT_EQ(files(), (std::set<std::string>{"montage.mp4", "recording.mp4"}));
+    EXPECT_EQ(files(), (std::set<std::string>{"film.mp4", "montage.mp4"}));
     EXPECT_EQ(progress.front(), 0);
     EXPECT_EQ(progress.back(), 1);
     EXPECT_TRUE(std::ranges::is_sorted(progress));
 
-    job.clips = {{"", 1, 2}, {"", 3, 4.5}};
+    job.clips = {{"", film, 1, 2}, {"", film, 3, 4.5}};
     job.options = options(R"({"mute": true, "showCaption": false})");
     const auto silent = render();
     ASSERT_TRUE(silent) << silent.error().text();
@@ -171,7 +171,7 @@ TEST_F(RenderedMontage, JoinsClipsInTheirWholeLength) {
 }
 
 TEST_F(RenderedMontage, LeavesNothingWhenItIsCancelled) {
-    test::make_recorded_video(job.recording, 20);
+    test::make_recorded_video(film, 20);
     const std::set<std::string> before = files();
     Cancellable work{Scope()};
     job.report_progress = [&](double) { work.cancel(); };
@@ -189,11 +189,11 @@ TEST_F(RenderedMontage, LeavesNothingWhenItIsCancelled) {
 
 TEST_F(RenderedMontage, RefusesWhatIsTooLongOrTooShort) {
     const std::vector<MontageClip> cases[] = {{},
-                                              {{"", 0, 0.9}},
-                                              {{"", 0, 60.5}},
-                                              {{"", -1, 5}},
-                                              std::vector<MontageClip>(13, {"", 0, 5}),
-                                              std::vector<MontageClip>(7, {"", 0, 55})};
+                                              {{"", film, 0, 0.9}},
+                                              {{"", film, 0, 60.5}},
+                                              {{"", film, -1, 5}},
+                                              std::vector<MontageClip>(13, {"", film, 0, 5}),
+                                              std::vector<MontageClip>(7, {"", film, 0, 55})};
     for (const auto& clips : cases) {
         job.clips = clips;
         EXPECT_EQ(render().error().cause(), "montage_invalid_clips") << clips.size();

@@ -1,6 +1,7 @@
 #include "services/recording/montage/montage_job.hpp"
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include "base/core/atomic_copy.hpp"
 #include "base/core/file_streams.hpp"
 #include "base/core/full_disk.hpp"
@@ -25,6 +26,12 @@ bool can_be_joined(std::span<const MontageClip> clips) {
         total += length;
     }
     return !clips.empty() && clips.size() <= most && total <= longest;
+}
+
+std::set<fs::path> films_of(std::span<const MontageClip> clips) {
+    std::set<fs::path> films;
+    for (const MontageClip& clip : clips) films.insert(clip.film);
+    return films;
 }
 
 bool has_stream(const Json& video, const auto& test) { return std::ranges::any_of(video["streams"].items(), test); }
@@ -90,15 +97,16 @@ Result<Json> run_montage_job(const Scope& scope, const VideoTools& tools, const 
         auto description = tools.describe(scope, video);
         return scope.check() ? std::move(description) : fail(was_cancelled);
     };
-    const Json recording = TRY(describe(job.recording));
-    const bool has_sound =
-        !job.options.mute && has_stream(recording, [](const Json& stream) { return stream["codec_type"] == "audio"; });
+    bool has_sound = !job.options.mute;
+    for (const fs::path& film : films_of(job.clips))
+        has_sound &=
+            has_stream(TRY(describe(film)), [](const Json& stream) { return stream["codec_type"] == "audio"; });
     const auto folder = WorkFolder::make();
     if (!folder) return fail("montage_temp_unavailable");
     if (job.options.show_caption) TRY(write_captions(folder->path(), tools, job.clips));
     TRY(check_wanted());
 
-    const MontageScript script = montage_script(job.recording, job.clips, job.options, has_sound);
+    const MontageScript script = montage_script(job.clips, job.options, has_sound);
     TRY(render(scope, tools, folder->path(), script, job));
     const fs::path made = folder->path() / montage_file;
     Json video = TRY(describe(made));

@@ -5,7 +5,6 @@
 namespace tarnivel::recording {
 
 struct MontageJob {
-    std::filesystem::path recording;
     std::vector<MontageClip> clips;
     MontageOptions options;
     std::filesystem::path file;                   // comes into being once the video is finished and checked

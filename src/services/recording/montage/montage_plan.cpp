@@ -4,7 +4,6 @@
 #include "base/core/native_texts.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
-#include "services/recording/documents/recording_paths.hpp"
 
 namespace tarnivel::recording {
 
@@ -27,7 +26,7 @@ struct Stretch {
     double start = 0, end = 0;
 };
 
-// Where the video shows what it has of that part of the match; nothing when it is too short or too long.
+// Where the film shows what it has of that part of the match; nothing when it is too short or too long.
 std::optional<Stretch> in_video(const SceneClock& clock, Stretch game) {
     const auto start = clock.video_time(std::max({game.start, clock.start, 0.0})),
                end = clock.video_time(std::min(game.end, clock.end));
@@ -46,26 +45,21 @@ std::optional<Stretch> around(const SceneClock& clock, double moment, const Mont
     return can_be ? in_video(clock, {moment - before, moment + after}) : std::nullopt;
 }
 
-bool is_of_video(const Json& scene, const std::filesystem::path& video) {
-    const std::filesystem::path folder = video.parent_path().parent_path();
-    const auto file = resolve_recording_path(folder, text_of(scene["video_path"]));
-    std::error_code none;
-    return scene["video_purpose"].as_text() == "user_playback_only" && file &&
-           std::filesystem::equivalent(*file, video, none);
-}
-
 std::optional<MontageClip> clip_of(const Json& scene, const Json& reviewed, const MatchPlayback& playback,
                                    const MontageOptions& options, bool in_english) {
     const auto moment = json_finite_f64(scene["game_time"]), length = json_finite_f64(scene["video_duration_sec"]);
     const auto clock = clock_of_scene(scene);
-    if (!is_of_video(scene, playback.video) || !moment || *moment < 0 || !length || !clock) return {};
+    auto film = playback.film_of(scene);
+    const bool is_shown = film && scene["video_purpose"].as_text() == "user_playback_only";
+    if (!is_shown || !moment || *moment < 0 || !length || !clock) return {};
     const auto own =
         std::ranges::find(options.windows, text_of(scene["scene_id"]), &MontageOptions::SceneWindow::scene);
     const auto part =
         own == options.windows.end() ? around(*clock, *moment, options) : in_video(*clock, {own->start, own->end});
     if (!part || part->end > *length) return {};
     const auto tag = reviewed["tag_code"].as_text();
-    return MontageClip{caption_of(*moment, tag ? *tag : text_of(scene["type"]), in_english), part->start, part->end};
+    return MontageClip{caption_of(*moment, tag ? *tag : text_of(scene["type"]), in_english), *std::move(film),
+                       part->start, part->end};
 }
 
 }
@@ -73,11 +67,10 @@ std::optional<MontageClip> clip_of(const Json& scene, const Json& reviewed, cons
 Result<std::vector<MontageClip>> plan_montage_clips(const MatchPlayback& playback, const Json& manifest,
                                                     const MontageOptions& options, bool in_english) {
     std::vector<MontageClip> clips;
-    const MatchPlayback reviewed{playback.video, manifest["scenes"]};
     for (const std::string& id : options.scenes) {
-        const Json& scene = playback.scene(id);
+        const Json& scene = find_scene(playback.scenes, id);
         if (scene.is_null()) return fail("montage_invalid_clips");
-        auto clip = clip_of(scene, reviewed.scene(id), playback, options, in_english);
+        auto clip = clip_of(scene, find_scene(manifest["scenes"], id), playback, options, in_english);
         if (!clip) return fail("montage_clip_clock_unavailable");
         clips.push_back(*std::move(clip));
     }

@@ -11,8 +11,7 @@ constexpr PictureSize portrait_picture{720, 404};  // the match's own, in the mi
 
 class ScriptWriter {
 public:
-    ScriptWriter(const std::filesystem::path& recording, const MontageOptions& options, bool has_sound)
-        : recording_(recording.string()), options_(options), has_sound_(has_sound) {}
+    ScriptWriter(const MontageOptions& options, bool has_sound) : options_(options), has_sound_(has_sound) {}
 
     MontageScript write(std::span<const MontageClip> clips) {
         add({"-hide_banner", "-loglevel", "error", "-nostdin", "-filter_complex_threads", "1", "-progress",
@@ -42,7 +41,7 @@ private:
         const auto read_from = [&](std::initializer_list<std::string> only) {
             add(only);
             add({"-protocol_whitelist", "file", "-f", "mov", "-ss", fmt::format("{:.6f}", clip.start), "-t",
-                 fmt::format("{:.6f}", length), "-i", recording_});
+                 fmt::format("{:.6f}", length), "-i", clip.film.string()});
             return inputs_++;
         };
         const std::size_t i = lengths_.size();
@@ -123,7 +122,6 @@ private:
         sound_ = "[joined_audio]";
     }
 
-    const std::string recording_;
     const MontageOptions& options_;
     const bool has_sound_;
     MontageScript script_;
@@ -139,9 +137,8 @@ std::string caption_file(std::size_t clip) { return fmt::format("caption-{}.txt"
 
 PictureSize montage_size(const MontageOptions& options) { return options.portrait ? portrait : landscape; }
 
-MontageScript montage_script(const std::filesystem::path& recording, std::span<const MontageClip> clips,
-                             const MontageOptions& options, bool has_sound) {
-    return ScriptWriter(recording, options, has_sound).write(clips);
+MontageScript montage_script(std::span<const MontageClip> clips, const MontageOptions& options, bool has_sound) {
+    return ScriptWriter(options, has_sound).write(clips);
 }
 
 }

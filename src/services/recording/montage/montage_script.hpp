@@ -19,10 +19,9 @@ struct PictureSize {
 PictureSize montage_size(const MontageOptions& options);
 
 struct MontageScript {
-    std::vector<std::string> arguments;  // all files but the recording lie in the folder that ffmpeg is started in
+    std::vector<std::string> arguments;  // all files but the films lie in the folder that ffmpeg is started in
     double length = 0;                   // of the finished video, in seconds
 };
-MontageScript montage_script(const std::filesystem::path& recording, std::span<const MontageClip> clips,
-                             const MontageOptions& options, bool has_sound);
+MontageScript montage_script(std::span<const MontageClip> clips, const MontageOptions& options, bool has_sound);
 
 }

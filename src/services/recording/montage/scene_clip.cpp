@@ -42,7 +42,7 @@ std::optional<double> first_blow(std::span<const HealthPoint> health, double fro
     return blow == health.end() ? std::nullopt : std::optional(blow->time);
 }
 
-Result<std::string> cut_out(const Scope& scope, const VideoTools& tools, const fs::path& video, GameStretch part) {
+Result<std::string> cut_out(const Scope& scope, const VideoTools& tools, const fs::path& film, GameStretch part) {
     constexpr std::size_t most_bytes = 10 << 20;
     constexpr const char* file = "clip.mp4";
     const auto folder = WorkFolder::make();
@@ -64,7 +64,7 @@ Result<std::string> cut_out(const Scope& scope, const VideoTools& tools, const f
          "-t",
          fmt::format("{:.6f}", part.end - part.start),
          "-i",
-         video.string(),
+         film.string(),
          "-vf",
          "scale=1280:720:force_original_aspect_ratio=decrease:flags=lanczos,scale=trunc(iw/2)*2:trunc(ih/2)*2",
          "-an",
@@ -120,7 +120,7 @@ std::optional<GameStretch> stretch_around_scene(double time, std::string_view ki
 Result<Json> make_scene_clip(const Scope& scope, const RecordedMatch& match, std::string_view scene_id,
                              std::span<const double> official_events) {
     const MatchPlayback playback = TRY(find_match_playback(match));
-    const Json& scene = playback.scene(scene_id);
+    const Json& scene = find_scene(playback.scenes, scene_id);
     const auto time = scene["game_time"].as_f64();
     if (!time) return fail("visual_scene_unavailable");
     const auto clock = clock_of_scene(scene);
@@ -133,8 +133,10 @@ Result<Json> make_scene_clip(const Scope& scope, const RecordedMatch& match, std
     const double length = *end - *start;
     if (!(*start >= 0 && length >= shortest_stretch && length <= longest_stretch + 0.5)) return fail(not_covered);
 
+    const auto film = playback.film_of(scene);
+    if (!film) return fail("montage_recording_unavailable");
     const VideoTools tools = TRY(find_video_tools(scope));
-    const std::string clip = TRY(cut_out(scope, tools, playback.video, {*start, *end}));
+    const std::string clip = TRY(cut_out(scope, tools, *film, {*start, *end}));
     return Json::object({{"gameId", match.game_id},
                          {"sceneId", scene_id},
                          {"clipId", fmt::format("recorded-{}", scene_id)},
