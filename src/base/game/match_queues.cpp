@@ -48,10 +48,10 @@ bool is_standard_or_listed_queue(const Json& record, std::span<const std::int64_
 }
 
 bool has_lanes(const Json& match) {
-    constexpr std::int64_t other_queues[] = {100, aram_queue, 1700, 1710, mayhem_queue};
+    constexpr std::int64_t other_queues[] = {100, aram_queue, 1700, 1710};
     if (const auto map = positive(json_i64_rounded(match["mapId"]))) return map == summoners_rift;
     return !one_of(ascii_upper(text_of(match["gameMode"])), {"ARAM", "KIWI", "CHERRY", "NEXUSBLITZ", "STRAWBERRY"}) &&
-           std::ranges::count(other_queues, queue_id(match)) == 0;
+           !has_queue(other_queues, queue_id(match)) && !is_mayhem_queue_id(queue_id(match));
 }
 
 bool is_gpi_sample(const Json& record) {

@@ -7,10 +7,9 @@
 namespace tarnivel {
 
 // The game's queues by the client's numbers. What a season adds or takes away is changed here.
-inline constexpr std::int64_t ranked_solo_queue = 420, ranked_flex_queue = 440, aram_queue = 450, mayhem_queue = 2400,
-                              second_mayhem_queue = 3270;
+inline constexpr std::int64_t ranked_solo_queue = 420, ranked_flex_queue = 440, aram_queue = 450;
+inline constexpr std::int64_t mayhem_queues[] = {2400, 3270};
 constexpr bool is_ranked_queue(std::int64_t queue) { return queue == ranked_solo_queue || queue == ranked_flex_queue; }
-constexpr bool is_mayhem_queue_id(std::int64_t queue) { return queue == mayhem_queue || queue == second_mayhem_queue; }
 
 // On Summoner's Rift against people: what is coached and reviewed
 inline constexpr std::int64_t usual_queues[] = {400, 420, 430, 440, 480, 490};
@@ -24,6 +23,7 @@ constexpr bool has_queue(std::span<const std::int64_t> queues, std::int64_t queu
     return std::ranges::find(queues, queue) != queues.end();
 }
 constexpr bool is_usual_queue(std::int64_t queue) { return has_queue(usual_queues, queue); }
+constexpr bool is_mayhem_queue_id(std::int64_t queue) { return has_queue(mayhem_queues, queue); }
 
 // Which matches count for coaching: those in the usual queues. Records of old and foreign origin name their queue only
 // in words, English or Chinese.

@@ -101,7 +101,7 @@ Json::Items listed_matches(std::span<const match_store::ToldMatch> told, std::sp
         matches.push_back(match_store::renewed_summary(match, row.empty() ? nullptr : row.mapped()));
     }
     for (const auto& [game_id, match] : known)
-        if ((*match)["queueId"].as_i64() == mayhem_queue) matches.push_back(*match);
+        if (is_mayhem_queue_id((*match)["queueId"].as_i64().value_or(0))) matches.push_back(*match);
     std::ranges::stable_sort(matches, newest_match_first_strict);
     if (matches.size() > maximum) matches.resize(maximum);
     return matches;

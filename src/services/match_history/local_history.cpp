@@ -128,10 +128,7 @@ std::optional<LocalMatchHistory> take_over_earlier_list(std::string_view puuid) 
 }
 
 // The details of any match that he looked at are kept, whatever was played.
-bool is_listed(const Json& match) {
-    constexpr std::int64_t more_queues[] = {mayhem_queue};
-    return is_standard_or_listed_queue(match, more_queues);
-}
+bool is_listed(const Json& match) { return is_standard_or_listed_queue(match, mayhem_queues); }
 
 // Of thousands of matches a page shows twenty. Whether one of the others counts as a sample is remembered for as long
 // as its row stays as it is.
@@ -148,7 +145,7 @@ Guarded<KnownRows> known_rows;
 // The stored list, of which only the matches of that page are whole, and the newest, which decide whether the list is
 // due. In place of each other one stands a match that counts like it.
 std::optional<LocalMatchHistory> read_stored_part(std::string_view puuid, HistoryPage page) {
-    static const Json sample = Json::object({{"queueId", 420}}), other = Json::object({{"queueId", mayhem_queue}});
+    static const Json sample = Json::object({{"queueId", 420}}), other = Json::object({{"queueId", mayhem_queues[0]}});
     puuid = trim(puuid);
     if (puuid.empty()) return {};
     const std::string account_key = settings::account_key_for_puuid(puuid);

@@ -26,18 +26,15 @@ TEST(MatchQueues, KnowTheUsualMatches) {
     for (const Case& c : cases) EXPECT_EQ(is_standard_rift_game(parsed(c.record)), c.standard) << c.record;
     const Json mayhem = parsed(R"({"queueId":2400})");
     EXPECT_FALSE(is_standard_or_listed_queue(mayhem, {}));
-    EXPECT_TRUE(is_standard_or_listed_queue(mayhem, std::span(&mayhem_queue, 1)));
+    EXPECT_TRUE(is_standard_or_listed_queue(mayhem, mayhem_queues));
 }
 
 TEST(MatchQueues, KnowWhereThereAreLanes) {
     const std::pair<const char*, bool> cases[] = {
-        {R"({"mapId":11,"queueId":420})", true},
-        {R"({"mapId":11,"gameMode":"URF"})", true},
-        {R"({"mapId":12,"queueId":450})", false},
-        {R"({"queueId":450})", false},
-        {R"({"gameMode":"aram"})", false},
-        {R"({"queueId":1700,"gameMode":"CHERRY"})", false},
-        {"{}", true},
+        {R"({"mapId":11,"queueId":420})", true},  {R"({"mapId":11,"gameMode":"URF"})", true},
+        {R"({"mapId":12,"queueId":450})", false}, {R"({"queueId":450})", false},
+        {R"({"gameMode":"aram"})", false},        {R"({"queueId":1700,"gameMode":"CHERRY"})", false},
+        {R"({"queueId":3270})", false},           {"{}", true},
     };
     for (const auto& [record, expected] : cases) EXPECT_EQ(has_lanes(parsed(record)), expected) << record;
 }

@@ -94,7 +94,7 @@ TEST(LiveHistory, AsksForTheQueueThatIsBeingPlayedToo) {
     EXPECT_EQ(sgp_history_tags({2400, 3270}).size(), 6U);
     EXPECT_EQ(sgp_history_tags({2400, 450}).back(), "q_450");
     bridge::BridgeState state;
-    for (const auto& [queue, extra] : {std::pair(420, 1), std::pair(2400, 1), std::pair(3270, 2)}) {
+    for (const auto& [queue, extra] : {std::pair(420, 2), std::pair(3270, 2), std::pair(450, 3)}) {
         state.inner.lock()->queue_id = queue;
         EXPECT_EQ(extra_history_queue_ids(state).size(), extra) << queue;
     }

@@ -70,15 +70,15 @@ TEST_F(LocalHistory, ShowsTheUsualMatchesAndThoseOfMayhem) {
     LocalMatchHistory history = history_of(2);
     const Json::Items others = {match(9, R"({"queueId":450,"gameMode":"ARAM"})"),
                                 match(8, R"({"queueId":0,"gameMode":"CLASSIC","gameType":"CUSTOM_GAME"})"),
-                                match(7, R"({"queueId":2400})")};
+                                match(7, R"({"queueId":2400})"), match(6, R"({"queueId":3270})")};
     history.matches.insert(history.matches.begin(), others.begin(), others.end());
     ASSERT_TRUE(persist_local_history(history));
     for (int reading = 1; reading <= 2; ++reading) {
-        const Json page = read_cached_local_matches("p-1", {2, 1}, HistoryRows::as_stored, 0).value().page;
-        EXPECT_EQ(page["matches"][0]["gameId"], 2) << "the first is that of Mayhem";
-        EXPECT_EQ(page["total"], 3);
+        const Json page = read_cached_local_matches("p-1", {3, 1}, HistoryRows::as_stored, 0).value().page;
+        EXPECT_EQ(page["matches"][0]["gameId"], 2) << "the first two are those of Mayhem";
+        EXPECT_EQ(page["total"], 4);
     }
-    EXPECT_EQ(load_stored_history("p-1").value().matches.size(), 5U) << "none is lost";
+    EXPECT_EQ(load_stored_history("p-1").value().matches.size(), 6U) << "none is lost";
 }
 
 TEST_F(LocalHistory, IsKeptInAFileWhereTheDatabaseFails) {

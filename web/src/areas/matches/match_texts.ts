@@ -14,7 +14,7 @@ export const zh = {
     kills: (kills: string) => `${kills} 个击杀`,
     goldOf: (gold: string) => `${gold} 金币`,
     queues: {
-        400: "匹配", 420: "单双排", 430: "匹配", 440: "灵活组排", 450: "极地大乱斗", 480: "快速匹配", 490: "快速匹配", 2400: "海克斯大乱斗",
+        400: "匹配", 420: "单双排", 430: "匹配", 440: "灵活组排", 450: "极地大乱斗", 480: "快速匹配", 490: "快速匹配", 2400: "海克斯大乱斗", 3270: "海克斯大乱斗",
     } as Partial<Record<number, string>>,
     otherSource: "有些数据暂时拿不到。",
     needsClient: "打开英雄联盟客户端，或登录 Tarnivel，就能查看这一局。",
@@ -37,7 +37,7 @@ export const en: typeof zh = {
     vision: "Vision",
     kills: (kills) => `${kills} kills`,
     goldOf: (gold) => `${gold} gold`,
-    queues: { 400: "Normal", 420: "Solo/Duo", 430: "Normal", 440: "Flex", 450: "ARAM", 480: "Swiftplay", 490: "Quickplay", 2400: "Mayhem" },
+    queues: { 400: "Normal", 420: "Solo/Duo", 430: "Normal", 440: "Flex", 450: "ARAM", 480: "Swiftplay", 490: "Quickplay", 2400: "Mayhem", 3270: "Mayhem" },
     otherSource: "Some numbers may be missing.",
     needsClient: "Open the League client or sign in to Tarnivel to see this match.",
     failed: "This match couldn't be fetched.",
