@@ -8,6 +8,7 @@
 #include "services/mayhem/fullscreen_notice.hpp"
 #include "services/mayhem/game_window_mode.hpp"
 #include "services/mayhem/mayhem.hpp"
+#include "services/mayhem/recognition/card_layout.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/visual_settings.hpp"
 
@@ -60,7 +61,7 @@ Json mayhem_ocr_status(const bridge::ServiceContext& context) {
              {"engine", "mnn_cpu"},
              {"selectedEngine", engine},
              {"mayhemOcrEngine", engine},
-             {"capturePreference", legacy ? "wgc_window" : "bitblt_client_dc"},
+             {"capturePreference", capture_preference(legacy)},
              {"captureBackends", Json::Items{"wgc", "bitblt", "print_window"}},
              {"inGame", in_game},
              {"windowMode", window_mode ? Json(name_of(*window_mode)) : Json()},

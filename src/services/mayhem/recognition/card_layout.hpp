@@ -30,6 +30,11 @@ Bounds capture_bounds_for_cards(const CardLayout& layout, ClientSize client);  /
 Bounds clamp_rect(const Bounds& rect, ClientSize client);  // never empty
 Json rect_json(const Bounds& rect);
 
+// How the game's window is looked at: its own picture, unless the settings ask for what can be seen of it.
+constexpr std::string_view capture_preference(bool own_picture) {
+    return own_picture ? "wgc_window" : "bitblt_client_dc";
+}
+
 // What was captured of the game's window
 struct OfferPicture {
     BgrFrame frame;

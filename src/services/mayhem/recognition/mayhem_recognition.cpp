@@ -31,7 +31,7 @@ Captured<OfferPicture> take_offer_picture(std::string_view window, std::size_t s
     OfferPicture picture{.client = measured->client, .prefers_own_picture = own_picture};
     const ClientSize size = picture.size();
     picture.captured = capture_bounds_for_cards(offer_card_regions(size, slots), size);
-    auto captured = capture_window_region(*measured, picture.captured, "wgc_window");
+    auto captured = capture_window_region(*measured, picture.captured, capture_preference(own_picture));
     if (!captured) return std::unexpected(std::move(captured).error());
     picture.frame = std::move(captured->frame);
     picture.backend = captured->backend_used;
@@ -212,7 +212,7 @@ void MayhemRecognition::take(const RecognitionOutcome& outcome, const Pass& pass
 
 diagnostics::OcrWay MayhemRecognition::way_of(bool own_picture) const {
     return {.configured_engine = own_picture ? "legacy_d3d" : "roi_gdi",
-            .capture_preference = own_picture ? "wgc_window" : "bitblt_client_dc",
+            .capture_preference = capture_preference(own_picture),
             .capture_backend = backend_};
 }
 

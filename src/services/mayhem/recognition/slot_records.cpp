@@ -22,7 +22,7 @@ Json place_record(const OfferPicture& picture, std::size_t slot, std::string_vie
                          {"slotSource", source},
                          {"ocrEngine", "mnn_cpu"},
                          {"configuredOcrEngine", picture.prefers_own_picture ? "legacy_d3d" : "roi_gdi"},
-                         {"capturePreference", picture.prefers_own_picture ? "wgc_window" : "bitblt_client_dc"},
+                         {"capturePreference", capture_preference(picture.prefers_own_picture)},
                          {"captureBackend", picture.backend},
                          {"captureBounds", rect_json(picture.client)}});
 }
