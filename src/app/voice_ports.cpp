@@ -15,7 +15,7 @@ voice::CompanionListening companion_listening(const companion::RuntimeRecord& re
     const companion::AudioIngress& audio = record.audio;
     return {.turn_id = audio.voice_turn_id,
             .is_capturing = audio.is_capturing(),
-            .is_muted = audio.is_quiet(),
+            .is_muted = audio.is_quiet() && record.shell.anchor().visible,
             .is_blocked = record.rails.is_blocked(),
             .holds_back = audio.queue_suspended || audio.first_say_blocked,
             .is_listening = audio.listening};

@@ -1,6 +1,6 @@
 import type { zh } from "./hearing_texts";
 
-type Trouble = keyof typeof zh | "notSetUp" | "microphoneLost";
+type Trouble = keyof typeof zh | "notSetUp" | "microphoneLost" | "quiet";
 
 // What the program says of it is a code or a text, mostly in Chinese. Several mean the same to the player.
 const troubles: Partial<Record<string, Trouble>> = {
@@ -10,6 +10,7 @@ const troubles: Partial<Record<string, Trouble>> = {
     "麦克风无法开始采集": "microphoneTaken",
     "麦克风没有成功开始录音": "microphoneTaken",
     "麦克风连接中断，正在尝试恢复": "microphoneLost",
+    "麦克风已静音，请先开启语音输入": "quiet",
     "本地语音组件尚未安装": "notSetUp",
     "请先准备本地语音组件": "notSetUp",
     "Set up local speech recognition first.": "notSetUp",

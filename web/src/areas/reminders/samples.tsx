@@ -134,6 +134,19 @@ export default {
         },
     },
     "for the first time": { address: "/reminders", answers: { ...answers(), onboarding_tips_state: { generation: 0, keys: [] } }, after: () => find(".say-reminder .notice") },
+    "nobody can be heard": {
+        address: "/reminders",
+        answers: {
+            ...answers(),
+            companion_local_asr_get_status: { state: "ready" },
+            companion_voice_capture_start: refused("没有找到可用的麦克风"),
+            companion_voice_capture_complete: null,
+        },
+        after: async () => {
+            await clickOn(".say-reminder .button:last-child")();
+            await find(".say-reminder .notice");
+        },
+    },
     "changes that aren't saved": {
         address: "/reminders?plan=d1&edit=r2",
         answers: answers(),

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
-import { call } from "../../shared/call";
+import { call, type Failure } from "../../shared/call";
 import { steadyNow } from "../../shared/clock";
+import { hearingTrouble } from "../../shared/hearing_trouble";
 import { chosenMicrophone } from "../../shared/microphones";
 import { Button, Notice } from "../../shared/parts";
 import type { MissingNumber } from "../../shared/reminder_replies";
@@ -198,27 +199,32 @@ export const Dialogue = ({ talk, write }: { talk: ReminderTalk; write?: () => vo
 const Microphone = ({ take }: { take: (text: string) => void }) => {
     const t = useTexts(texts);
     const [hearing, show] = useState<Hearing>(null);
-    const [isUnclear, setUnclear] = useState(false);
+    const [trouble, setTrouble] = useState<string>();
     const latest = useRef(take);
     latest.current = take;
     const language = () => (currentLocale() === "en-US" ? "en" : "zh");
-    const talk = useMemo(
-        () =>
-            new Talk({
-                ask: <T,>(command: string, args: object) => call<T>(command, args as Record<string, unknown>),
-                take: async ({ text }) => (latest.current(text), true),
-                now: steadyNow,
-                listens: () => false,
-                microphone: chosenMicrophone,
-                sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
-                fail: () => setUnclear(true),
-                language, show,
-            }),
-        [],
-    );
+    const talk = useMemo(() => {
+        const talk: Talk = new Talk({
+            ask: <T,>(command: string, args: object) =>
+                call<T>(command, args as Record<string, unknown>).catch((failure) => {
+                    // Nobody holds a key here: what didn't begin is over, and he reads why.
+                    if (command === "companion_voice_capture_start") void talk.hold({ down: false, reason: "released" });
+                    throw failure;
+                }),
+            take: async ({ text }) => (latest.current(text), true),
+            now: steadyNow,
+            listens: () => false,
+            microphone: chosenMicrophone,
+            sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+            fail: ({ code }) => setTrouble(code),
+            language, show,
+        });
+        return talk;
+    }, []);
     useLayoutEffect(() => () => void talk.hold({ down: false, reason: "left" }), []);
+    const wordsFor = (code: string) => (t.troubles as Partial<Record<string, string>>)[hearingTrouble(code)] ?? t.notHeard;
     const press = async () => {
-        setUnclear(false);
+        setTrouble(undefined);
         if (hearing) return talk.hold({ down: false, reason: "released" });
         const { state } = await call<{ state: string }>("companion_local_asr_get_status", { language: language() });
         if (state !== "ready") return open("/settings/voice-input");
@@ -226,10 +232,10 @@ const Microphone = ({ take }: { take: (text: string) => void }) => {
     };
     return (
         <>
-            <Button disabled={hearing === "reads"} do={() => press().catch(() => setUnclear(true))}>
+            <Button disabled={hearing === "reads"} do={() => press().catch(({ code }: Failure) => setTrouble(code))}>
                 {hearing ? t.stop : t.speak}
             </Button>
-            {isUnclear && <Notice tone="warning" text={t.notHeard} dismiss={() => setUnclear(false)} />}
+            {trouble !== undefined && <Notice tone="warning" text={wordsFor(trouble)} dismiss={() => setTrouble(undefined)} />}
         </>
     );
 };
