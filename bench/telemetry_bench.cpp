@@ -24,7 +24,9 @@ public:
             match_.play(i);
             match_.tick();
         }
-        const auto session = match_.runtime.recorder().session();
+        recording::Recorder& recorder = match_.runtime.recorder();
+        recorder.tasks.stop_all();  // they write the manifest, too
+        const auto session = recorder.session();
         folder = session->folder;
         Json manifest = read_json(folder / files::manifest).value();
         manifest.set("lifecycleStatus", "finished");
