@@ -3,6 +3,7 @@
 #include <map>
 #include "base/core/atomic_file.hpp"
 #include "services/settings/account_identity.hpp"
+#include "support/flush_watch.hpp"
 #include "support/match_data.hpp"
 #include "support/parsed.hpp"
 
@@ -73,6 +74,14 @@ TEST_F(TeachingArchive, OnlyAMissingFileBeginsAnew) {
     EXPECT_NE(record(unknown), "teaching_event_invalid");
     EXPECT_TRUE(fs::is_directory(path));
     EXPECT_THAT(files(), testing::SizeIs(1));
+}
+
+// Each line that is heard replaces the whole file.
+TEST_F(TeachingArchive, SurvivesAPowerCutAfterEachLine) {
+    ASSERT_TRUE(archive_teaching_queue(match, 1));
+    const std::size_t before = test::flushed_by_first_thread().size();
+    record(R"({"event": "voice", "kind": "playing"})");
+    EXPECT_EQ(test::flushed_by_first_thread().size(), before + 2) << "the file and its folder";
 }
 
 TEST_F(TeachingArchive, HasALimit) {
