@@ -19,6 +19,12 @@ std::string review_account(const bridge::ServiceContext& context) {
     return puuid.empty() ? std::string(settings::unbound_account) : settings::account_key_for_puuid(puuid);
 }
 
+std::string review_account(const bridge::ServiceContext& context, std::string_view begun_for) {
+    std::string account = review_account(context);
+    const bool is_unnamed = account == settings::unbound_account && bridge::current_lcu_connection(context.bridge);
+    return is_unnamed ? std::string(begun_for) : account;
+}
+
 bool is_current_account_key(const bridge::ServiceContext& context, std::string_view account) {
     if (account.empty() || account == settings::unbound_account) return false;
     const std::string bound = settings::current_account_key();
@@ -37,7 +43,8 @@ bool ReviewRequestContext::is_for(std::int64_t game_id, std::string_view puuid) 
 }
 
 bool ReviewRequestContext::is_current(const bridge::ServiceContext& context) const {
-    return account_ == review_account(context) && token_ == settings::runtime_auth_token(context.settings).value_or("");
+    return account_ == review_account(context, account_) &&
+           token_ == settings::runtime_auth_token(context.settings).value_or("");
 }
 
 bool ReviewAccess::is_current(const bridge::ServiceContext& now) const {

@@ -12,6 +12,9 @@ namespace tarnivel::commands {
 
 // The key of that account; "riot:unbound" without one. Reads the match database while no client is open.
 std::string review_account(const bridge::ServiceContext& context);
+// The same for what is under way for an account. A client that has just been started names its player a little later,
+// and until then nobody has taken his place.
+std::string review_account(const bridge::ServiceContext& context, std::string_view begun_for);
 bool is_current_account_key(const bridge::ServiceContext& context, std::string_view account);
 
 // What a review belongs to. Exists only for a real account, a real match and somebody who is signed in.

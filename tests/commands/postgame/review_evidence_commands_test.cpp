@@ -143,6 +143,12 @@ TEST_F(ReviewEvidence, AReviewBelongsToOneMatchOfOnePlayer) {
     EXPECT_FALSE(access.context.is_for(7002, "p-1"));
     EXPECT_FALSE(access.context.is_for(7001, "P-1"));
     EXPECT_TRUE(access.context.is_current(context));
+    connect("");
+    EXPECT_TRUE(access.context.is_current(context)) << "the client has just been started";
+    EXPECT_EQ(review_access_for_game(context, 7001).error().cause(), "auth_required");
+    connect("p-2");
+    EXPECT_FALSE(access.context.is_current(context));
+    connect("p-1");
     sign_in("mia");
     EXPECT_FALSE(access.context.is_current(context));
 }

@@ -110,11 +110,9 @@ struct ReviewsTest : test::CommandTest {
         bridge::set_gameflow_session(state, parsed(R"({"gameData": {"gameId": 7001, "queue": {"id": 420}}})"));
         bridge::set_gameflow_phase(state, "EndOfGame", "http");
     }
-    // What he hears of an English review that comes when the program speaks this language.
-    Json spoken_in(std::string_view locale) {
+    // A match ends, and this happens while its review is written, which is in English.
+    void write_review(const std::function<void()>& meanwhile, const std::function<void(ReviewCard&)>& then) {
         play_match();
-        coach::PostgameVoice voice(context, [](std::string_view, std::int64_t) { return true; });
-        application.managed().lend(voice);
         test::ScriptedHttp http;
         backend::Service writer(http, settings);
         Reviews written(context, writer);
@@ -123,10 +121,19 @@ struct ReviewsTest : test::CommandTest {
         http.hold(request);
         card.follow(GamePhase::end_of_game, true, false);
         EXPECT_TRUE(http.wait_for(request));
-        settings.commit_setting_value("clientLocale", locale).value();
+        meanwhile();
         http.answer(request, parsed(R"({"locale": "en-US", "data": {"debrief": {"headline": "Ward."}}})"));
-        EXPECT_TRUE(test::eventually([&] { return card.is_ready(GamePhase::end_of_game); }));
+        then(card);
         tasks.stop_all();
+    }
+    // What he hears of it when the program speaks this language.
+    Json spoken_in(std::string_view locale) {
+        coach::PostgameVoice voice(context, [](std::string_view, std::int64_t) { return true; });
+        application.managed().lend(voice);
+        write_review([&] { settings.commit_setting_value("clientLocale", locale).value(); },
+                     [](const ReviewCard& card) {
+                         EXPECT_TRUE(test::eventually([&] { return card.is_ready(GamePhase::end_of_game); }));
+                     });
         return voice.postgame_voice_snapshot()["text"];
     }
     static Json stored(std::string_view tier, std::string_view method) {
@@ -207,6 +214,8 @@ TEST_F(ReviewsTest, ComeToTheCardWhenItIsTheirTurn) {
     answer(503, R"({"error_code": "POSTGAME_DRAINING", "retry_after_seconds": 30})");
     answer(200, R"({"locale": "en-US", "data": {"debrief": {"headline": "Ward."}}})");
 
+    // The League client is started anew meanwhile, and hasn't said yet who plays.
+    host.before_answer = [this] { connect(""); };
     const auto player = ReviewRequestContext::make("riot:p-1", 7001, "secret-token");
     std::vector<Json> shown;
     std::jthread time;
@@ -253,6 +262,25 @@ TEST_F(ReviewsTest, WaitForThePlayerWhoseMatchHasJustEnded) {
 
 TEST_F(ReviewsTest, AreSpoken) { EXPECT_EQ(spoken_in("en-US"), "Ward."); }
 TEST_F(ReviewsTest, AreNotSpokenInALanguageThatThePlayerHasLeft) { EXPECT_EQ(spoken_in("zh-CN"), Json()); }
+
+TEST_F(ReviewsTest, WaitForAClientThatHasBeenStartedAnew) {
+    const auto start_client = [&](std::string_view puuid) {
+        connect(puuid);
+        settings::set_current_account_puuid(puuid);
+    };
+    write_review([&] { start_client(""); },
+                 [&](ReviewCard& card) {
+                     EXPECT_TRUE(test::eventually([&] { return tasks.running().empty(); }));
+                     EXPECT_FALSE(card.is_ready(GamePhase::end_of_game)) << "it hasn't said yet who plays";
+                     start_client("p-1");
+                     EXPECT_TRUE(card.is_ready(GamePhase::end_of_game));
+                     take_events();
+                     card.follow(GamePhase::end_of_game, true, true);
+                     const std::vector<std::string> told = take_events();
+                     ASSERT_EQ(told.size(), 1u);
+                     EXPECT_TRUE(told[0].contains("Ward.")) << told[0];
+                 });
+}
 
 TEST_F(ReviewsTest, BelongToWhoAskedForThem) {
     host.before_answer = [this] { connect("p-2"); };

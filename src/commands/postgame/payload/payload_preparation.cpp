@@ -63,7 +63,7 @@ public:
         payload_ = *std::move(payload);
         if (match_.wishes.official_only) return official_answer();
         if (!is_settlement_) attach_live_evidence();
-        account_ = review_account(context_);
+        account_ = review_account(context_, match_.account);
         if (!is_payload_of(payload_, account_)) return account_binding_changed_result();
         attach_teaching();
         return is_settlement_ ? settlement_answer() : full_answer();
@@ -143,7 +143,7 @@ private:
     }
 
     Json official_answer() {
-        account_ = review_account(context_);
+        account_ = review_account(context_, match_.account);
         if (!is_payload_of(payload_, account_)) return account_binding_changed_result();
         if (is_settlement_ || timeline_.is_null())
             return Json::object(
@@ -184,8 +184,8 @@ private:
         if (!match_.wishes.with_minimap_track) return {};
         const recording::RecordedMatch match = recorded();
         Json track = recording::build_review_minimap_track(static_cast<std::uint64_t>(match.game_id), recordings);
-        const bool is_same =
-            review_account(context_) == match.account && settings::current_user_scope_key() == match.user_scope;
+        const bool is_same = review_account(context_, match_.account) == match.account &&
+                             settings::current_user_scope_key() == match.user_scope;
         return is_same ? track : Json();
     }
 
@@ -315,7 +315,7 @@ private:
             result.set("minimapRespawns", std::move(respawns));
         add("minimapEvents", std::move(lives));
         add("minimapTrack", std::move(track));
-        if (review_account(context_) == match_.account)
+        if (review_account(context_, match_.account) == match_.account)
             add("pregameContext", pregame_power_context(context_.bridge, match_.game_id));
         return result;
     }

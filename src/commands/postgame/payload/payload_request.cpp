@@ -50,7 +50,7 @@ public:
     Result<Json> run(PayloadWishes wishes) {
         if (auto refused = TRY(fetch_detail(wishes.official_only)); !refused.is_null()) return refused;
         TRY(refresh_role());
-        if (review_account(context_) != account_) return account_binding_changed_result();
+        if (review_account(context_, account_) != account_) return account_binding_changed_result();
         Json timeline = Json::object({{"success", false}, {"source", "unavailable"}});
         if (std::as_const(detail_)["settlementOnly"].as_bool() != true) {
             auto fetched = match_history::fetch_match_timeline(link_, scope_, game_id_);

@@ -170,7 +170,7 @@ bool ReviewCard::take_stored(const Run& run) {
 
 void ReviewCard::publish(const Run& run, Json record) {
     record.set("accountKey", run.account);
-    if (!is_of(record, review_account(context_))) return;
+    if (!is_of(record, review_account(context_, run.account))) return;
     {
         const auto state = state_.lock();
         if (state->dismissed.contains(run.game_id)) return;
@@ -188,6 +188,7 @@ void ReviewCard::publish(const Run& run, Json record) {
                       {{"game_id", run.game_id}, {"err", written.error().text()}});
     }
     const Json shown = send(record);
+    if (shown.is_null()) state_.lock()->is_new = true;  // the client hasn't said yet who plays
     if (auto* voice = context_.application.managed().find<coach::PostgameVoice>())
         voice->announce_postgame_voice(run.account, shown);
 }

@@ -96,7 +96,8 @@ private:
         std::string token = settings::runtime_auth_token(context_.settings).value_or("");
         if (token.empty()) return failure("review.signed_out", "TOKEN_MISSING_OR_STALE", 0);
         if (order_.expected && !order_.expected->is_current(context_)) return account_binding_changed_result();
-        auto bound = ReviewRequestContext::make(review_account(context_), payload_game_id(payload), std::move(token));
+        auto bound = ReviewRequestContext::make(order_.expected ? order_.expected->account() : review_account(context_),
+                                                payload_game_id(payload), std::move(token));
         if (!bound || !payload_matches_request(*bound, payload)) return account_binding_changed_result();
         for (const Json* place : {&request(), &request()["postgameOptions"]})
             for (const char* key : {"gameId", "game_id"})
