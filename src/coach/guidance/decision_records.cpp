@@ -174,7 +174,7 @@ Json build_status_clear_runtime_event(const StatusClear& clear) {
     static constexpr RuntimeEventKind kind{
         "status_cleared",          "runtime_delivery",  "runtime/status/frontend_event",
         "live_guidance_update_v1", "display_transport", "frontend_event"};
-    Json event = runtime_decision_event_envelope(kind, "cleared", game_time_ms(clear.game_time));
+    Json event = runtime_decision_event_envelope(kind, "cleared", game_time_ms(clear.game_time.value()));
     event.set("role", ascii_upper(trim(clear.role)));
     event.set("reason", trim(clear.reason));
     event.set("statusVersion", status_version_summary(clear.status_version));

@@ -20,7 +20,7 @@ Json build_status_bubble_runtime_event(const Json& status, std::string_view fall
 Json build_live_guidance_runtime_event(const Json& tip, std::string_view trigger);
 Json build_quest_runtime_state_event(const Json& quest_state);
 Json build_teamfight_runtime_event(const Json& taskbar);
-Json build_status_clear_runtime_event(const StatusClear& clear);
+Json build_status_clear_runtime_event(const StatusClear& clear);  // of one that has a time
 void record_runtime_decision_event(const bridge::ServiceContext& context, Json event);
 
 // Seconds of the game as whole milliseconds

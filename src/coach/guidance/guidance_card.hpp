@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
@@ -16,7 +17,7 @@ Json build_status_card(const Json& status, std::uint64_t now_ms);
 // Takes away what the overlays show of a status.
 struct StatusClear {
     std::string role;
-    double game_time = 0;
+    std::optional<double> game_time;  // none before the first tick
     std::string_view reason;
     Json status_version;     // from the status authority
     Json position_estimate;  // of a player whose icon is hidden; else null

@@ -33,13 +33,13 @@ void start_realtime_coach(const bridge::ServiceContext& context) {
 void reset_live_state(const bridge::ServiceContext& context, std::string_view reason) {
     auto* coach = context.application.managed().find<CoachRuntime>();
     if (!coach) return;
-    double game_time;
+    std::optional<double> game_time;
     {
         const auto state = coach->live.lock();
         state->questions = {};
         state->jungle.participation = {};
         state->abort_pending_request_tasks();
-        game_time = observed_game_time_of(state->short_reminder).value_or(0);
+        game_time = observed_game_time_of(state->short_reminder);
     }
     const std::string_view role =
         resolve_user_role(bridge::build_lcu_update_payload(context.bridge), context.bridge).value_or("");

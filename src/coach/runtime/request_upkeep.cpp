@@ -80,7 +80,8 @@ struct ContextChange {
           follow_up_is_due(requests.take_follow_up_due()) {}
 };
 
-void carry_out(CoachRuntime& coach, const ContextChange& change, std::string_view role, double game_time) {
+void carry_out(CoachRuntime& coach, const ContextChange& change, std::string_view role = {},
+               std::optional<double> game_time = {}) {
     if (change.is_replaced) display_status_reason(coach, "context_replaced", role, game_time);
     apply_coach_memory_updates(coach, change.updates);
     if (change.follow_up_is_due)
@@ -103,7 +104,7 @@ void sync_mainline_request_state(CoachRuntime& coach) {
         const auto requests = coach.mainline_requests.lock();
         return ContextChange(*requests, requests->clear_request_context());
     }();
-    carry_out(coach, change, {}, 0);
+    carry_out(coach, change);
 }
 
 void update_plan_key_context(CoachRuntime& coach, std::string plan_key) {
@@ -111,7 +112,7 @@ void update_plan_key_context(CoachRuntime& coach, std::string plan_key) {
         const auto requests = coach.mainline_requests.lock();
         return ContextChange(*requests, requests->update_plan_key(std::move(plan_key)));
     }();
-    carry_out(coach, change, {}, 0);
+    carry_out(coach, change);
 }
 
 void drain_mainline_memory(CoachRuntime& coach) {
@@ -125,11 +126,17 @@ void apply_coach_memory_updates(CoachRuntime& coach, const std::vector<MemoryUpd
     for (const MemoryUpdate& update : updates) state->tick.apply(update);
 }
 
-void display_status_reason(CoachRuntime& coach, std::string_view reason, std::string_view role, double game_time) {
+void display_status_reason(CoachRuntime& coach, std::string_view reason, std::string_view role,
+                           std::optional<double> game_time) {
     const Json nothing;
-    const TickView tick{{}, nothing, match_role_named(role), game_time, coach.now_ms(), {}};
-    StatusClear clear = update_status_display(*coach.live.lock(), tick, reason);
+    const TickView tick{{}, nothing, match_role_named(role), game_time.value_or(0), coach.now_ms(), {}};
+    StatusClear clear = [&] {
+        const auto state = coach.live.lock();
+        if (const auto& last = state->forwarding.context; last && !game_time) game_time = last->game_time;
+        return update_status_display(*state, tick, reason);
+    }();
     clear.role = role;
+    clear.game_time = game_time;
     queue_status_clear(coach.services, coach.live, std::move(clear));
 }
 

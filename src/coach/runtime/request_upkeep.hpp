@@ -12,8 +12,8 @@ void drain_mainline_memory(CoachRuntime& coach);                          // nob
 
 void apply_coach_memory_updates(CoachRuntime& coach, const std::vector<MemoryUpdate>& updates);
 
-// Takes the status away, and says why.
+// Takes the status away, and says why. Without a time of its own it happens at that of the last tick.
 void display_status_reason(CoachRuntime& coach, std::string_view reason, std::string_view role = {},
-                           double game_time = 0);
+                           std::optional<double> game_time = {});
 
 }

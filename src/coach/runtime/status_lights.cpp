@@ -71,7 +71,7 @@ void publish_status_clear(const CoachServices& services, GuardedLiveState& live,
         show_live_guidance(services, build_status_clear_card(clear, services.bridge.clock().unix_ms_u64()));
     live.lock()->shown.record_clear(std::move(key), is_sent);
     if (!is_sent) return;
-    record_runtime_decision_event(services, build_status_clear_runtime_event(clear));
+    if (clear.game_time) record_runtime_decision_event(services, build_status_clear_runtime_event(clear));
     log::debug(target, "live-guidance-update emitted to clear stale status guidance",
                {{"role", clear.role}, {"game_time", clear.game_time}, {"reason", clear.reason}});
 }

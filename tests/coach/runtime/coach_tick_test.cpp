@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "coach/facts/item_prices.hpp"
 #include "coach/reminders/engine/state.hpp"
+#include "coach/runtime/request_upkeep.hpp"
 #include "coach/runtime/ticking_coach.hpp"
 #include "coach/runtime/tip_requests.hpp"
 #include "platform/system/child_process.hpp"
@@ -9,6 +10,7 @@
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/draft/build_plan/plan_runtime.hpp"
+#include "support/patience.hpp"
 #include "support/versioned_program.hpp"
 
 namespace tarnivel::coach {
@@ -47,6 +49,27 @@ TEST_F(CoachTickTest, StagesEndWhereThePlayerCannotUseATip) {
     http.fail(match_data, http_failure::connect);
     tick();
     EXPECT_EQ(tracker.snapshot(0).stage, "live_client_fetch");
+}
+
+TEST_F(CoachTickTest, AStatusIsTakenBackAtTheTimeOfTheLastTick) {
+    const auto finish_jobs = [&] {
+        Signal reached;
+        coach.services.jobs.add([&](const Scope&) { reached.raise(); });
+        EXPECT_TRUE(reached.wait(Scope().within(test::patience)));
+    };
+    const auto taken_back_at = [&] {
+        finish_jobs();
+        told.lock()->clear();
+        coach.live.lock()->shown.status_since_clear = true;
+        display_status_reason(coach, "live_client_unavailable");
+        finish_jobs();
+        return told_of("LIVE_GUIDANCE_UPDATE", "/gameTime");
+    };
+    EXPECT_THAT(taken_back_at(), ElementsAre(Json())) << "the game hasn't been heard yet";
+    sign_in();
+    show_match(900);
+    tick();
+    EXPECT_THAT(taken_back_at(), ElementsAre(Json(900.0)));
 }
 
 TEST_F(CoachTickTest, AfterTheMatchItsMemoryIsGone) {
