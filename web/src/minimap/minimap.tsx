@@ -1,5 +1,6 @@
 import { championNamed } from "../shared/champion_keys";
 import { percent } from "../shared/formats";
+import { type MapPoint, onMap } from "../shared/rift";
 import { useTexts } from "../shared/texts";
 import * as texts from "./texts";
 
@@ -7,16 +8,13 @@ interface Icon {
     champion?: string;
     confidence?: number;
     estimated?: boolean;
-    game_coord?: { x: number; y: number; xy_valid?: boolean };
+    game_coord?: MapPoint & { xy_valid?: boolean };
 }
 
 /** "tarn:ostrel-state": what the program sees of the match, as far as this page shows it. */
 export interface Sight {
     raw_hp_state?: { minimap_champions?: Icon[] } | null;
 }
-
-const mapSize = 14820; // in the game's own measure, from the lower left corner
-const share = (length: number) => `${(100 * length) / mapSize}%`;
 
 /** Testers lay it beside the game's own minimap, to see whether the program reads it right. */
 export const Minimap = ({ sight: { raw_hp_state: frame } }: { sight: Sight }) => {
@@ -26,7 +24,7 @@ export const Minimap = ({ sight: { raw_hp_state: frame } }: { sight: Sight }) =>
         <main class="minimap">
             {!seen.length && <p>{frame ? t.nothing : t.unavailable}</p>}
             {seen.map(({ champion = "", confidence, estimated, game_coord: at }, i) => (
-                <span key={champion || i} class={estimated ? "estimated" : undefined} style={{ left: share(at!.x), bottom: share(at!.y) }}>
+                <span key={champion || i} class={estimated ? "estimated" : undefined} style={onMap(at!)}>
                     {champion ? championNamed(champion) : "?"}
                     {confidence !== undefined && <small>{percent(confidence)}</small>}
                 </span>

@@ -1,4 +1,5 @@
 import { championName } from "../../shared/champions";
+import type { MapPoint } from "../../shared/rift";
 import { sources } from "../../shared/source";
 import type { Inputs } from "./performance";
 
@@ -48,7 +49,31 @@ export interface Payload {
     };
     postgame_gold_trend?: Point[];
     postgame_win_trend?: Point[];
-    postgame_authority: { players: PlayerNumbers[] };
+    postgame_authority: {
+        players: PlayerNumbers[];
+        coach_timeline_v1?: { timeline?: { frames: Minute[] } };
+        coordinate_evidence?: { user_perspective_minimap?: { timeline?: MinimapLook[] } };
+    };
+}
+
+/** What happened in a minute of the match, and where everybody was at its end. Times are in milliseconds. */
+export interface Minute {
+    timestamp: number;
+    participantFrames: Partial<Record<string, { participantId: number; position?: MapPoint }>>;
+    events: { type: string; timestamp: number; victimId?: number; killerId?: number; position?: MapPoint }[];
+}
+
+/** Whom the recording saw on the game's own minimap. */
+export interface MinimapLook {
+    game_time_ms: number | null;
+    detections: {
+        champion?: string;
+        team?: string;
+        identityAmbiguous?: boolean;
+        appearanceOnly?: boolean;
+        xy_valid?: boolean | null;
+        game_coord?: MapPoint;
+    }[];
 }
 
 export interface PlayerNumbers {
@@ -62,6 +87,7 @@ export interface PlayerNumbers {
 export interface LifeEvents {
     officialEvents: { participantId: number; timeMs: number; kind: "death" | "teleport" }[];
     deadSpans: { participantId: number; startMs: number; endMs: number }[];
+    transitions?: { participantId: number; timeMs: number; kind: "death" | "respawn" }[];
 }
 
 const officialAfterMs = 600_000;
@@ -134,10 +160,10 @@ export const bothInLane = (payload: Payload) => {
 /** By how much the player's team was ahead, by seconds */
 export const goldOf = ({ postgame_gold_trend: trend = [] }: Payload) => trend.map(({ t: time, diff = 0 }) => [time, diff] as const);
 
-/** The seconds at which the player died: as the official timeline has them, else as they were recorded. */
-export const deathsOf = ({ payload, minimapEvents }: Facts) => {
+/** The seconds at which a player died: as the official timeline has them, else as they were recorded. */
+export const deathsOf = ({ payload, minimapEvents }: Facts, id = selfOf(payload)?.participantId) => {
     const { officialEvents = [], deadSpans = [] } = minimapEvents ?? {};
-    const isOwn = ({ participantId }: { participantId: number }) => participantId === selfOf(payload)?.participantId;
+    const isOwn = ({ participantId }: { participantId: number }) => participantId === id;
     const official = officialEvents.filter(({ kind }) => kind === "death");
     const times = official.length ? official.filter(isOwn).map(({ timeMs }) => timeMs) : deadSpans.filter(isOwn).map(({ startMs }) => startMs);
     return times.map((time) => time / 1000);

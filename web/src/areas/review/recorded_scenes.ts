@@ -8,6 +8,7 @@ export interface Clip {
     clipId: string;
     sceneId: string;
     status: string;
+    startTimeSec: number;
     fileUrl?: string | null;
     protected: boolean;
 }

@@ -72,7 +72,10 @@ const Offer = (props: { id: string; scene: string; failure?: Failure }) => {
     );
 };
 
-const Filmed = ({ id, ...props }: { id: string; clip: Clip }) => {
+/** Hears which second of the match its video shows. */
+type Follow = (second: number) => unknown;
+
+const Filmed = ({ id, follow, ...props }: { id: string; clip: Clip; follow: Follow }) => {
     const t = useTexts(texts);
     const [clip, setClip] = useState(props.clip);
     const { outcome, telling } = useOutcome();
@@ -82,7 +85,12 @@ const Filmed = ({ id, ...props }: { id: string; clip: Clip }) => {
     };
     return (
         <>
-            <Video isClip url={clip.fileUrl!} failed={() => telling(examineClip(id, clip).then(() => t.cannotPlay))} />
+            <Video
+                isClip
+                url={clip.fileUrl!}
+                playing={(second) => follow(clip.startTimeSec + second)}
+                failed={() => telling(examineClip(id, clip).then(() => t.cannotPlay))}
+            />
             <p>{clip.protected ? t.kept : t.stays}</p>
             <div class="review-buttons">
                 {!clip.protected && <Button do={() => telling(keep())}>{t.keep}</Button>}
@@ -93,12 +101,12 @@ const Filmed = ({ id, ...props }: { id: string; clip: Clip }) => {
     );
 };
 
-const Filming = ({ id, scene, job }: { id: string; scene: string; job: string }) => {
+const Filming = ({ id, scene, job, follow }: { id: string; scene: string; job: string; follow: Follow }) => {
     const t = useTexts(texts);
     const { value, failure } = useSource(clipJob(job));
     if (!value) return failure ? <Offer id={id} scene={scene} failure={failure} /> : <State kind="loading" />;
     const { status, progress, clip, errorCode } = value;
-    if (status === "completed" && clip?.fileUrl) return <Filmed id={id} clip={clip} />;
+    if (status === "completed" && clip?.fileUrl) return <Filmed id={id} clip={clip} follow={follow} />;
     if (status === "completed" || status === "failed" || status === "cancelled")
         return <Offer id={id} scene={scene} failure={status === "failed" ? new Failure(errorCode ?? "") : undefined} />;
     return (
@@ -115,14 +123,14 @@ const Filming = ({ id, scene, job }: { id: string; scene: string; job: string })
 };
 
 /** A scene that nobody recorded: filmed by the game, and then a video of its own. */
-export const SceneFromReplay = ({ id, scene, clip }: { id: string; scene: Scene; clip?: Clip }) => {
+export const SceneFromReplay = ({ id, scene, clip, follow }: { id: string; scene: Scene; clip?: Clip; follow: Follow }) => {
     const { job, failure, lost } = useFilming(id, scene.scene_id) ?? {};
     return (
         <div class="job">
             {job ? (
-                <Filming id={id} scene={scene.scene_id} job={job} />
+                <Filming id={id} scene={scene.scene_id} job={job} follow={follow} />
             ) : clip && clip.clipId !== lost ? (
-                <Filmed id={id} clip={clip} />
+                <Filmed id={id} clip={clip} follow={follow} />
             ) : (
                 <Offer id={id} scene={scene.scene_id} failure={failure} />
             )}

@@ -16,6 +16,24 @@ const timeline = [
     event(1208, "CHAMPION_KILL", 7, 2), event(1402, "ELITE_MONSTER_KILL", 1, undefined, { monsterType: "BARON_NASHOR" }),
 ];
 const minutes = Array.from({ length: 31 }, (_, minute) => minute);
+
+// In their lanes, and on the minimap of the recording just before the player's first death
+const spots = [[1300, 9900], [6900, 5600], [6800, 6700], [11600, 1300], [11700, 1500], [1500, 11900], [9100, 6900], [7900, 7900], [12900, 1900], [13200, 2500]];
+const placesIn = (minute: number) =>
+    Object.fromEntries(spots.map(([x = 0, y = 0], i) => [i + 1, { participantId: i + 1, position: minute ? { x, y } : { x: i < 5 ? 554 : 14287, y: i < 5 ? 581 : 14383 } }]));
+const icon = (champion: string, team: string, x: number, y: number) => ({ champion, team, xy_valid: true, game_coord: { x, y } });
+const looks = [{ game_time_ms: 510_000, detections: [icon("LeeSin", "ally", 7400, 6300), icon("Syndra", "enemy", 8000, 7100), icon("Jinx", "ally", 11500, 1300), icon("Thresh", "ally", 11000, 2600)] }];
+const whereabouts = {
+    coach_timeline_v1: {
+        timeline: {
+            frames: minutes.map((minute) => ({
+                timestamp: 60_000 * minute, participantFrames: placesIn(minute),
+                events: minute === 9 ? [{ type: "CHAMPION_KILL", timestamp: 512_000, killerId: 7, victimId: 3, position: { x: 7700, y: 6500 } }] : [],
+            })),
+        },
+    },
+    coordinate_evidence: { user_perspective_minimap: { timeline: looks } },
+};
 const facts = (more: object = {}) => ({
     success: true, accountKey: "riot:p-1", sceneIndexReady: true, videoReady: true,
     minimapEvents: {
@@ -29,7 +47,10 @@ const facts = (more: object = {}) => ({
         },
         postgame_gold_trend: minutes.map((minute) => ({ t: 60 * minute, diff: Math.round(2400 * Math.sin(minute / 5) + 90 * minute) })),
         postgame_win_trend: minutes.map((minute) => ({ t: 60 * minute, p: 0.5 + 0.3 * Math.sin(minute / 5) })),
-        postgame_authority: { players: players.map(({ participantId: id }) => ({ participant_id: id, scoreboard: { kills: (id * 3) % 9, deaths: (id * 5) % 8, assists: (id * 7) % 15 }, economy: { cs: 150, gold_earned: 9000 + 400 * id }, combat: { damage: { dealt_to_champions: 12000 + 900 * id } } })) },
+        postgame_authority: {
+            players: players.map(({ participantId: id }) => ({ participant_id: id, scoreboard: { kills: (id * 3) % 9, deaths: (id * 5) % 8, assists: (id * 7) % 15 }, economy: { cs: 150, gold_earned: 9000 + 400 * id }, combat: { damage: { dealt_to_champions: 12000 + 900 * id } } })),
+            ...whereabouts,
+        },
     },
     ...more,
 });
@@ -194,6 +215,8 @@ export default {
     },
     scenes: {
         address: "/matches/1/scenes?at=512",
+        everyScale: true,
+        after: async () => (await find(".rift")).scrollIntoView({ block: "end" }),
         answers: answers({
             postgame_get_local_playback: { accountKey: "riot:p-1", postgameSceneManifest: scenes }, postgame_query_evidence: notes,
         }),

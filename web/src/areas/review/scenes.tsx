@@ -6,11 +6,12 @@ import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { useMatchTitle } from "../matches/match_title";
 import ReminderFromScene from "../reminders/from_scene";
-import { deathsOf, goldOf, matchFacts } from "./facts";
+import { deathsOf, goldOf, hasLanes, matchFacts } from "./facts";
 import { Highlights } from "./highlights";
 import { type Asked, clipOf, coachNotes, type Manifest, playback, type Scene, sceneAt, sentencesIn, timeOf, useSceneWords } from "./recorded_scenes";
 import { SceneFromReplay, WholeReplay } from "./replay";
 import "./review.css";
+import { Rift } from "./rift";
 import * as texts from "./texts";
 
 const CoachNotes = (about: Asked) => {
@@ -30,7 +31,10 @@ const CoachNotes = (about: Asked) => {
     );
 };
 
-/** The whole match with the player's deaths. It keeps its room while it is loading: the buttons below stay in place. */
+/**
+ * The whole match with the player's deaths, and who was where at the moment that is shown. It keeps its room while it is
+ * loading: the buttons below stay in place.
+ */
 const Course = ({ id, at, open }: { id: string; at?: number; open: (second: number) => unknown }) => {
     const t = useTexts(texts);
     const { value, failure } = useSource(matchFacts(id));
@@ -46,6 +50,7 @@ const Course = ({ id, at, open }: { id: string; at?: number; open: (second: numb
                 open={open}
                 format={signed}
             />
+            {at !== undefined && (!value || hasLanes(value.payload)) && <Rift facts={value} second={at} />}
         </Section>
     );
 };
@@ -78,13 +83,19 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
     // A second click on the same scene leads back to its beginning: a new place, though the same second.
     const placeOf = (scene: Scene | undefined) => ({ scene, at: { second: Math.max(0, (scene?.video_seek_time ?? 0) - leadIn), play: true } });
     const [{ scene: chosen, at }, setChosen] = useState(() => placeOf(props.at === undefined ? undefined : sceneAt(scenes, props.at)));
-    const open = (next: Scene) => setChosen(placeOf(next));
+    const [playing, setPlaying] = useState<number>(); // the match's second that a video has come to
+    const open = (next: Scene) => {
+        setChosen(placeOf(next));
+        setPlaying(undefined);
+    };
     // More may be known of it by now.
     const scene = chosen && (scenes.find(({ scene_id: id }) => id === chosen.scene_id) ?? sceneAt(scenes, timeOf(chosen)));
     const recommended = scenes.filter(({ scene_id: id }) => best.includes(id));
     const others = scenes.filter(({ scene_id: id }) => !best.includes(id));
     const id = String(props.gameId);
     const clip = scene && clipOf(scene);
+    const seek = scene?.video_seek_time;
+    const follow = (second: number) => setPlaying(Math.floor(second));
     return (
         <Page title={title} layout="list">
             <>
@@ -103,14 +114,14 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
                 {!scene ? (
                     <State kind="empty" text={t.pickScene} />
                 ) : scene.video_url && !clip ? (
-                    <Video url={scene.video_url} at={at} />
+                    <Video url={scene.video_url} at={at} playing={(second) => typeof seek === "number" && follow(timeOf(scene) + second - seek)} />
                 ) : (
-                    <SceneFromReplay key={scene.scene_id} id={id} scene={scene} clip={clip} />
+                    <SceneFromReplay key={scene.scene_id} id={id} scene={scene} clip={clip} follow={follow} />
                 )}
                 {scene && props.accountKey && (
                     <ReminderFromScene key={scene.scene_id} moment={{ gameId: props.gameId, accountKey: props.accountKey, second: timeOf(scene) }} />
                 )}
-                <Course id={id} at={scene && timeOf(scene)} open={(second) => open(sceneAt(scenes, second)!)} />
+                <Course id={id} at={scene && (playing ?? timeOf(scene))} open={(second) => open(sceneAt(scenes, second)!)} />
                 {scene && props.accountKey && <CoachNotes gameId={props.gameId} accountKey={props.accountKey} start={scene.start} end={scene.end} />}
                 <Highlights id={id} manifest={props.manifest} />
                 <WholeReplay id={id} />

@@ -54,6 +54,7 @@ export const zh = {
     pickScene: "点一个片段来看。",
     coachSaid: "教练当时说",
     deaths: "你的阵亡",
+    mapTells: "灰色：已阵亡。变淡：十秒以前的位置。",
     // Home
     next: "下一局，这样打得更好",
     toReview: "看整局复盘",
@@ -132,6 +133,7 @@ export const en: typeof zh = {
     pickScene: "Click a scene to watch it.",
     coachSaid: "What the coach said then",
     deaths: "Your deaths",
+    mapTells: "Grey: dead. Pale: last seen there more than ten seconds earlier.",
     next: "To play better next time",
     toReview: "Whole review",
     won: "You won your last match",
