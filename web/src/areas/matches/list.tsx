@@ -59,6 +59,8 @@ const Partners = ({ partners: all = [] }: { partners?: readonly Partner[] }) => 
 /** Why the list is empty. */
 const Nothing = ({ page, again }: { page: MatchPage; again: () => unknown }) => {
     const t = useTexts(texts);
+    // That the program has given up is news to who waits.
+    useEvent<ListUpdate>("tarn:local-matches-updated", ({ warning }) => void (warning && again()));
     if (page.syncStatus.endsWith("background-refreshing")) return <State kind="loading" text={t.fetching} />;
     const reasons: Partial<Record<string, string>> = {
         "offline-no-account": t.neverSeen,

@@ -27,6 +27,7 @@ export const MatchRow = ({ match, ofDay }: { match: Match; ofDay?: { mark: strin
     const { championId, opponentChampionId, gameCreation, gameDuration } = match;
     const isKnown = championId > 0;
     const opponent = championName(opponentChampionId, match.opponentChampion);
+    const { score, teamRank, badge } = match.matchImpact ?? {};
     return (
         <div class={`match-row ${ofDay ? "of-day" : ""}`}>
             <Outcome win={outcome(match)} />
@@ -35,7 +36,10 @@ export const MatchRow = ({ match, ofDay }: { match: Match; ofDay?: { mark: strin
             {isKnown ? <Score {...match} /> : <span class="kda">{unknown}</span>}
             {ofDay && (
                 <>
-                    <b>{scoreText(match.matchImpact?.score)}</b>
+                    <b class="impact">
+                        {badge && <i>{badge}</i>} {scoreText(score)}
+                        {teamRank && <small>{t.place(teamRank)}</small>}
+                    </b>
                     <small>{ofDay.mark}</small>
                 </>
             )}

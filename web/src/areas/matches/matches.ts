@@ -11,6 +11,13 @@ export interface Rank {
     losses?: number | null;
 }
 
+/** How much a player did for his match: a score, his place by it in his team, and what he is called if he was clearly the best. */
+export interface Impact {
+    score?: number | null;
+    teamRank?: number | null;
+    badge?: "MVP" | "SVP" | null;
+}
+
 /** A match as the list has it. Numbers are 0 and texts empty where they aren't known. */
 export interface Match {
     gameId: number;
@@ -26,7 +33,7 @@ export interface Match {
     deaths: number;
     assists: number;
     role?: string;
-    matchImpact?: { score?: number | null } | null;
+    matchImpact?: Impact | null;
 }
 
 export interface Partner {
@@ -44,7 +51,8 @@ export interface MatchPage {
     puuid: string;
     syncStatus: string;
     duoPartners?: Partner[];
-    offlineAccount?: { rank?: { queues?: Rank[] } };
+    /** Whose they are, while the client is closed */
+    offlineAccount?: { gameName: string; profileIconId: number; summonerLevel: number; rank?: { queues?: Rank[] } };
 }
 
 export interface ListUpdate {

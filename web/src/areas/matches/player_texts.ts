@@ -12,6 +12,7 @@ export const zh = {
     kda: (value: string) => `KDA ${value}`,
     and: "，",
     firstThisSeason: "本赛季排位没用过",
+    score: (value: string) => `评分 ${value}`,
     games: "显示哪些对局",
     queues: { all: "全部对局", q_420: "单双排", q_440: "灵活组排" },
 };
@@ -29,6 +30,7 @@ export const en: typeof zh = {
     kda: (value) => `KDA ${value}`,
     and: ", ",
     firstThisSeason: "new in ranked this season",
+    score: (value) => `Score ${value}`,
     games: "Which matches to show",
     queues: { all: "All matches", q_420: "Solo/Duo", q_440: "Flex" },
 };

@@ -2,6 +2,7 @@ import { useState } from "preact/hooks";
 import { call, type Failure } from "../../shared/call";
 import { championName } from "../../shared/champions";
 import { wordsFor } from "../../shared/errors";
+import { unknown } from "../../shared/formats";
 import { useEvent, useKept } from "../../shared/hooks";
 import { Choice, List, Player, Section } from "../../shared/parts";
 import { open } from "../../shared/router";
@@ -9,20 +10,35 @@ import { useTexts } from "../../shared/texts";
 import "./matches.css";
 import * as playerTexts from "./player_texts";
 import { type RecentGame, type SeenPlayer, usePlayers, useSummary } from "./seen_players";
+import * as texts from "./texts";
+import { scoreText } from "./words";
+
+const useGameWords = () => {
+    const t = useTexts(playerTexts);
+    const words = useTexts(texts);
+    return ({ championId, kills, deaths, assists, matchImpact }: RecentGame) => {
+        const { score, teamRank, badge } = matchImpact ?? {};
+        const result = [championName(championId), [kills, deaths, assists].map((value) => value ?? unknown).join("/")].join(" ");
+        return [result, typeof score === "number" && t.score(scoreText(score)), teamRank && words.place(teamRank), badge].filter(Boolean).join(" · ");
+    };
+};
 
 /** The latest games, oldest first like all results; each leads to its match. */
-const Games = ({ games }: { games: readonly RecentGame[] }) => (
-    <span class="games">
-        {games.toReversed().map(({ gameId, championId, win, kills, deaths, assists }) => (
-            <button
-                type="button"
-                class={win === null ? "" : win ? "win" : "loss"}
-                title={[championName(championId), [kills, deaths, assists].map((value) => value ?? "–").join("/")].join(" ")}
-                onClick={() => open(`/matches/${gameId}/players`)}
-            />
-        ))}
-    </span>
-);
+const Games = ({ games }: { games: readonly RecentGame[] }) => {
+    const wordsOf = useGameWords();
+    return (
+        <span class="games">
+            {games.toReversed().map((game) => (
+                <button
+                    type="button"
+                    class={game.win === null ? "" : game.win ? "win" : "loss"}
+                    title={wordsOf(game)}
+                    onClick={() => open(`/matches/${game.gameId}/players`)}
+                />
+            ))}
+        </span>
+    );
+};
 
 /** `isSecret` says that nothing is told of anybody in his team. */
 const Line = ({ player, queue, isSecret }: { player: SeenPlayer; queue: number; isSecret: boolean }) => {

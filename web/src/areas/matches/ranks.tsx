@@ -1,5 +1,5 @@
 import { number, unknown } from "../../shared/formats";
-import { Section } from "../../shared/parts";
+import { Picture, Section } from "../../shared/parts";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { type MatchPage, type Rank, ranksOf } from "./matches";
@@ -31,8 +31,27 @@ const RankList = ({ ranks = [] }: { ranks?: readonly Rank[] }) => {
 
 const RanksNow = ({ puuid }: { puuid: string }) => <RankList ranks={useSource(ranksOf(puuid)).value?.data.queues} />;
 
+/** Who played last. He may have several accounts, and the client is closed: nothing else says whose matches these are. */
+const LastPlayer = ({ gameName: name, profileIconId, summonerLevel: level, rank }: NonNullable<MatchPage["offlineAccount"]>) => {
+    const t = useTexts(texts);
+    return (
+        <>
+            {name && (
+                <Section>
+                    <div class="partner">
+                        <Picture of="player" id={profileIconId} name={name} />
+                        <b>{name}</b>
+                        {level > 0 && <small>{t.level(level)}</small>}
+                    </div>
+                </Section>
+            )}
+            <RankList ranks={rank?.queues} />
+        </>
+    );
+};
+
 /** The ranks of the list's player: from the client, or while it is closed those that it told last. */
 export const Ranks = ({ page }: { page?: MatchPage }) => {
-    if (page?.offlineAccount) return <RankList ranks={page.offlineAccount.rank?.queues} />;
+    if (page?.offlineAccount) return <LastPlayer {...page.offlineAccount} />;
     return page?.puuid ? <RanksNow puuid={page.puuid} /> : null;
 };

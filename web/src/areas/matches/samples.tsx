@@ -1,4 +1,4 @@
-import { clickOn, never, refused, type Samples } from "../../../gallery/sample";
+import { clickOn, find, never, refused, type Samples } from "../../../gallery/sample";
 import { recordedMatch } from "./minute_samples";
 
 const hour = 3_600_000;
@@ -10,19 +10,19 @@ const match = (gameId: number, hoursAgo: number, championId: number, opponentCha
     return {
         gameId, championId, opponentChampionId, kills, deaths, assists,
         gameCreation: noon - hoursAgo * hour, gameDuration: 1700 + ((gameId * 137) % 600), queueId: 420,
-        championName: "", win: deaths! < 5, role: "MID", matchImpact: { score: 40 + ((gameId * 7) % 50) }, ...rest,
+        championName: "", win: deaths! < 5, role: "MID", matchImpact: { score: 40 + ((gameId * 7) % 50), teamRank: 1 + (gameId % 5), badge: null }, ...rest,
     };
 };
 const matches = [
     match(1, 1, 103, 134, "8/2/11"),
     match(2, 2, 61, 238, "3/6/7"),
     match(3, 3, 103, 112, "6/3/14"),
-    match(4, 25, 711, 157, "11/4/6"),
+    match(4, 25, 711, 157, "11/4/6", { matchImpact: { score: 91, teamRank: 1, badge: "MVP" } }),
     match(5, 26, 99, 103, "2/7/9", { matchImpact: null }),
     match(6, 27, 103, null, "5/5/8", { role: "" }),
     match(7, 28, 61, 99, "0/1/0", { gameDuration: 190, matchImpact: null }),
     match(8, 50, 711, 134, "9/3/5"),
-    match(9, 51, 136, 950, "4/8/6", { role: "SUPPORT" }),
+    match(9, 51, 136, 950, "4/8/6", { role: "SUPPORT", matchImpact: { score: 74, teamRank: 1, badge: "SVP" } }),
     match(10, 240, 0, null, "0/0/0", { matchImpact: null }),
 ];
 const queues = [
@@ -39,11 +39,10 @@ const open = {
     runtime_get_lcu_diagnostic: { status: "ready", currentSummoner: { gameName: "Lindenwald", tagLine: "2207" } },
     player_profile_get_ranked_stats: { success: true, data: { queues } },
 };
-const offline = { syncStatus: "offline-cache", offlineAccount: { rank: { queues } } };
-const empty = (syncStatus: string) => ({
-    address: "/matches",
-    answers: { player_inspector_get_local_matches: page({ matches: [], totalPages: 0, duoPartners: [], syncStatus }) },
-});
+const offline = { syncStatus: "offline-cache", offlineAccount: { gameName: "Lindenwald", profileIconId: 29, summonerLevel: 214, rank: { queues } } };
+const nothing = { matches: [], totalPages: 0, duoPartners: [] };
+const empty = (syncStatus: string) => ({ address: "/matches", answers: { player_inspector_get_local_matches: page({ ...nothing, syncStatus }) } });
+let timesAsked = 0;
 
 // A picture that can be loaded here.
 const colour = ({ payload: { id } }: { payload: { id: number } }) => ({
@@ -91,7 +90,7 @@ const seen = (id: number, more: object = {}) => ({
     seasonChampion: [{ games: 24, wins: 13, kda: 3.14 }, { games: 0, wins: 0, kda: null }, null][id % 3],
     recentGames: Array.from({ length: 4 + ((id * 3) % 8) }, (_, game) => ({
         gameId: 100 * id + game, queueId: game % 3 ? 420 : 440, championId: champions[(id + game) % 10],
-        win: (id * 7 + game * 5) % 9 < 5, kills: game, deaths: 3, assists: 6,
+        win: (id * 7 + game * 5) % 9 < 5, kills: game, deaths: 3, assists: 6, matchImpact: { score: 30 + 7 * game, teamRank: 1 + (game % 5), badge: null },
     })),
     ...more,
 });
@@ -186,6 +185,12 @@ export default {
     "list, client never seen": empty("offline-no-account"),
     "list, nothing kept": empty("offline-cache"),
     "list being fetched": empty("background-refreshing"),
+    "list of nothing, once the program has given up": {
+        address: "/matches",
+        answers: { player_inspector_get_local_matches: () => page({ ...nothing, syncStatus: timesAsked++ ? "cache-miss" : "background-refreshing" }) },
+        events: { "tarn:local-matches-updated": [{ puuid: "p-1", warning: "live_history_empty" }] },
+        after: () => find(".state.empty"),
+    },
     "list during a match": empty("cache"),
     "list without matches": empty("cache-miss"),
     "list not answered": { address: "/matches", answers: { player_inspector_get_local_matches: never } },

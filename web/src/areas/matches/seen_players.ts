@@ -4,7 +4,7 @@ import { championName } from "../../shared/champions";
 import { number } from "../../shared/formats";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
-import type { Rank } from "./matches";
+import type { Impact, Rank } from "./matches";
 import * as playerTexts from "./player_texts";
 import * as texts from "./texts";
 import { rankName, roleName } from "./words";
@@ -17,6 +17,7 @@ export interface RecentGame {
     kills: number | null;
     deaths: number | null;
     assists: number | null;
+    matchImpact?: Impact | null;
 }
 
 export interface SeenPlayer {

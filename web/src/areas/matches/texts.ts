@@ -24,6 +24,8 @@ export const zh = {
     } as Partial<Record<string, string>>,
     roles: { top: "上路", jungle: "打野", mid: "中路", adc: "下路", support: "辅助" },
     champion: "英雄未知",
+    place: (place: number) => `队内第 ${place}`,
+    level: (level: number) => `${level} 级`,
 };
 export const en: typeof zh = {
     match: "Match",
@@ -50,4 +52,6 @@ export const en: typeof zh = {
     },
     roles: { top: "Top", jungle: "Jungle", mid: "Mid", adc: "Bot", support: "Support" },
     champion: "Unknown champion",
+    place: (place) => `#${place} in team`,
+    level: (level) => `Level ${level}`,
 };
