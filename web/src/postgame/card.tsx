@@ -5,7 +5,11 @@ import { Outcome, WorthSeeing } from "./match";
 import { type Debrief, sentencesOf } from "./review";
 import * as texts from "./texts";
 
-export type Rating = "useful" | "not_useful";
+/** What the player thinks of the review, as far as he has said it. */
+export interface Rating {
+    rating?: "useful" | "not_useful" | null;
+    reasons?: readonly string[];
+}
 
 const Sentences = ({ debrief }: { debrief: Debrief }) => {
     const t = useTexts(texts);
@@ -50,30 +54,35 @@ const Missing = (debrief: Debrief) => {
     );
 };
 
-/** What the player thinks of the review. */
-const Verdict = ({ rating, rate }: { rating?: Rating | null; rate: (rating: Rating) => unknown }) => {
+interface Rated {
+    given: Rating;
+    /** What he said last didn't get through. */
+    isLost?: boolean;
+    rate: (rating: Rating) => unknown;
+}
+
+const Verdict = ({ given, isLost, rate }: Rated) => {
     const t = useTexts(texts);
-    if (rating) return <small role="status">{t.thanks}</small>;
+    const choice = (text: string, rating: Rating) => (
+        <button type="button" class="quiet" onClick={() => void rate(rating)}>
+            {text}
+        </button>
+    );
+    const isUnexplained = given.rating === "not_useful" && !given.reasons?.length;
     return (
-        <span class="verdict">
-            <button type="button" class="quiet" onClick={() => void rate("useful")}>
-                {t.useful}
-            </button>
-            <button type="button" class="quiet" onClick={() => void rate("not_useful")}>
-                {t.notUseful}
-            </button>
-        </span>
+        <div class="verdict" role="status">
+            {!given.rating && [choice(t.useful, { rating: "useful" }), choice(t.notUseful, { rating: "not_useful" })]}
+            {given.rating && <small>{isUnexplained ? t.why : t.thanks}</small>}
+            {isUnexplained && Object.entries(t.reasons).map(([reason, text]) => choice(text, { rating: "not_useful", reasons: [reason] }))}
+            {isLost && <small class="lost">{t.lost}</small>}
+        </div>
     );
 };
 
-/**
- * The card after a match. `rating` is undefined where the service takes none, and null while the player hasn't given
- * one.
- */
+/** The card after a match. Without `rated`, nobody wants to know what the player thinks of it. */
 export const Card = (props: {
     debrief: Debrief & { smoothModeUsed?: boolean };
-    rating?: Rating | null;
-    rate: (rating: Rating) => unknown;
+    rated?: Rated;
     /** The review opens at a second of the match, if there is one. */
     act: (action: "close" | "login" | "open-review", second?: number) => unknown;
     /** The window is as tall as the card. */
@@ -120,7 +129,7 @@ export const Card = (props: {
                         {debrief.success ? t.review : (!isNeverThere(debrief) && debrief.ctaLabel) || t.match}
                     </Button>
                 )}
-                {debrief.success && props.rating !== undefined && <Verdict rating={props.rating} rate={props.rate} />}
+                {debrief.success && props.rated && <Verdict {...props.rated} />}
             </footer>
         </main>
     );

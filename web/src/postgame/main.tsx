@@ -11,7 +11,7 @@ const ask = <T,>(payload: object) => call<T>("overlay_postgame_popup_action", { 
 
 interface Verdict {
     status: "ready" | "disabled" | "changed" | "failed";
-    state?: { rating?: Rating | null; body_sha256: string };
+    state?: Rating & { body_sha256: string };
 }
 const verdict = (debrief: Debrief, request: object) =>
     ask<Verdict>({
@@ -22,26 +22,34 @@ const verdict = (debrief: Debrief, request: object) =>
 const Page = ({ first }: { first: Locale }) => {
     useLocale(first);
     const [debrief, setDebrief] = useState<Debrief | null>(null);
-    const [rated, setRated] = useState<Verdict>();
+    const [rated, setRated] = useState<Verdict["state"]>();
+    const [isLost, setLost] = useState(false);
     const latest = useRef<Debrief | null>(null);
-    // An answer about a review that has gone meanwhile says nothing of this one.
-    const learn = async (about: Debrief, request: object) => {
-        const answer = await verdict(about, request);
-        if (latest.current === about) setRated(answer);
+    const tell = async (about: Debrief, request: object, rating?: Rating) => {
+        const { status, state } = await verdict(about, request);
+        if (latest.current !== about) return; // it says nothing of the review that has come meanwhile
+        if (state || status === "disabled") setRated(state && { ...state, ...rating });
+        if (rating) setLost(status !== "ready");
+        if (rating && status === "changed") await tell(about, { action: "read" });
     };
     useEvent<Debrief>("tarn:postgame-popup-data", (news) => {
         latest.current = news;
         setDebrief(news);
         setRated(undefined);
-        if (news.success) void learn(news, { action: "read" });
+        setLost(false);
+        if (news.success) void tell(news, { action: "read" });
     });
     if (!debrief) return null;
-    const { state } = rated ?? {};
     return (
         <Card
             debrief={debrief}
-            rating={rated?.status === "ready" ? (state?.rating ?? null) : undefined}
-            rate={(rating) => learn(debrief, { action: "write", bodySha256: state?.body_sha256, rating })}
+            rated={
+                rated && {
+                    given: rated,
+                    isLost,
+                    rate: (rating) => tell(debrief, { action: "write", bodySha256: rated.body_sha256, ...rating }, rating),
+                }
+            }
             fit={(height) => ask({ action: "fit", height }).catch(reportError)}
             act={(action, at) => ask({ action, gameId: debrief.gameId, at }).catch(reportError)}
         />

@@ -2,10 +2,10 @@ import type { Samples } from "../../gallery/sample";
 import { Card, type Rating } from "./card";
 import type { Debrief, MatchSummary } from "./review";
 
-const card = (debrief: Partial<Debrief> & { smoothModeUsed?: boolean }, rating?: Rating | null): Samples[string] => ({
+const card = (debrief: Partial<Debrief> & { smoothModeUsed?: boolean }, given?: Rating, isLost = false): Samples[string] => ({
     style: "postgame",
     size: [560, 560],
-    show: () => <Card debrief={{ gameId: 1, success: false, ...debrief }} rating={rating} rate={() => {}} act={() => {}} fit={() => {}} />,
+    show: () => <Card debrief={{ gameId: 1, success: false, ...debrief }} rated={given && { given, isLost, rate: () => {} }} act={() => {}} fit={() => {}} />,
 });
 const review = {
     success: true,
@@ -40,9 +40,12 @@ export default {
     "without a service": card(noService),
     "the review failed": card({ ...failed, match }),
     "won, and little to tell": card({ match: { ...match, result: "WIN", opponent: null, scenes: [], reminder: undefined } }),
-    "review with the result": card({ ...review, match }, null),
-    review: card(review, null),
-    "review, rated": card(review, "useful"),
+    "review with the result": card({ ...review, match }, {}),
+    review: card(review, {}),
+    "review, rated": card(review, { rating: "useful" }),
+    "review, not useful": card(review, { rating: "not_useful" }),
+    "review, a rating that got lost": card(review, {}, true),
+    "review, a reason that got lost": card(review, { rating: "not_useful" }, true),
     "review, long": card({
         success: true,
         headline: "打得很稳，但先锋前的回城晚了",

@@ -14,6 +14,9 @@ export const zh = {
     useful: "有用",
     notUseful: "没用",
     thanks: "谢谢，记下了",
+    why: "记下了。哪里不好？",
+    reasons: { wrong: "说得不对", unclear: "看不懂", too_vague: "太笼统", not_doable: "做不到", already_knew: "早就知道" },
+    lost: "没能送到服务器，请再选一次",
     smooth: "这局用了流畅模式，录到的内容较少",
 };
 
@@ -33,5 +36,8 @@ export const en: typeof zh = {
     useful: "Useful",
     notUseful: "Not useful",
     thanks: "Thanks, noted",
+    why: "Noted. What's wrong with it?",
+    reasons: { wrong: "It isn't true", unclear: "I don't get it", too_vague: "Too vague", not_doable: "I can't do that", already_knew: "I knew that" },
+    lost: "That didn't get through. Please choose again.",
     smooth: "Smooth mode was on: less was recorded of this match",
 };
