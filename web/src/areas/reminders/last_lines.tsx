@@ -14,7 +14,11 @@ interface Line {
     otherText?: string;
 }
 
-const lastLines = source<{ alerts: Line[] }>({ ask: "coach_voice_control", args: { payload: { op: "alert_history" } } });
+const lastLines = source<{ alerts: Line[] }>({
+    ask: "coach_voice_control",
+    args: { payload: { op: "alert_history" } },
+    event: "tarn:gameflow-phase",
+});
 
 type Reason = keyof typeof texts.zh.reasons;
 

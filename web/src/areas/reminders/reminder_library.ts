@@ -398,7 +398,7 @@ const ask = <T>(action: string, keys: object = {}) =>
 export const library = source<Snapshot>({
     ask: "coach_voice_control",
     args: { payload: { op: "reminder_library", action: "snapshot" } },
-    event: "tarn:coach-reminder-rules-changed",
+    event: ["tarn:coach-reminder-rules-changed", "tarn:gameflow-phase"], // once a match is over, its reminders can be kept
 });
 
 export const question = <Q extends keyof Questions>(action: Q, keys: Questions[Q]["ask"]) =>
