@@ -4,6 +4,7 @@
 #include "coach/reminders/library/library_command.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/library/stored_library.hpp"
+#include "coach/reminders/rules/rule_branches.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "coach/voice/voice_control.hpp"
 #include "services/bridge/bridge_inner.hpp"
@@ -73,6 +74,33 @@ TEST_F(PlayersLibrary, AReminderWithoutAPlanIsKeptAndShownButNeverFires) {
     ASSERT_TRUE(ask("main", fmt::format(R"({{"op": "reminders_save", "expectedRules": [{}], "rules": []}})",
                                         stored_rule("gone").to_text())));
     EXPECT_THAT(library().loose_rules.items(), IsEmpty()) << "what he saw he can delete";
+}
+
+// While the coach has no voice, nothing tells that a lesson began.
+TEST_F(PlayersLibrary, ALessonWhoseTimeCameWasSilentBecauseTheVoiceIsOff) {
+    const auto reason = [&] {
+        const Json session = ask("main", R"({"op": "reminder_library", "action": "snapshot"})").value()["session"];
+        const Json& match = session.contains("lastMatch") ? session["lastMatch"] : session;
+        return std::string(text_of(match["teachingCards"][0]["sentences"][0]["reason"]));
+    };
+    const auto give_voice = [&](bool on) {
+        coach.settings.store_setting_value("activeVisualConfig", Json::object({{"coachVoiceEnabled", on}})).value();
+    };
+    give_voice(true);
+    reason();  // the match has begun
+    {
+        const auto session = lock_reminder_session(coach.services);
+        register_teaching_card(
+            *session,
+            parsed(R"({"id": "lesson", "enabled": true, "teachingCardSource": "S", "branches": [{"id": "s1"}]})"),
+            CardMatch::own, "MID");
+        session->progress.counts[derived_branch_id("lesson", "s1")].fires = 1;
+    }
+    EXPECT_EQ(reason(), "Triggered, no speech-start acknowledgement yet");
+    give_voice(false);
+    EXPECT_EQ(reason(), "Voice is off");
+    enter("Lobby");
+    EXPECT_EQ(reason(), "Voice is off") << "also when he looks back at it";
 }
 
 TEST_F(PlayersLibrary, ChangesOnlyWhatThePageHasSeen) {

@@ -53,7 +53,8 @@ public:
           outcome_(firing.outcome),
           now_(pass.pass.now_ms),
           game_time_(pass.player.game_time),
-          text_(text) {}
+          text_(text),
+          line_(text ? std::string_view(*text) : text_of(rule_["text"])) {}
 
     void run() {
         if (!outcome_.redelivery) capsule_ = capsule_payload(rule_, outcome_.player, now_);
@@ -66,7 +67,7 @@ public:
         }
         const bool is_silenced = text_ && !outcome_.redelivery && is_said_by_others();
         if (is_silenced && !shows && rule_["showText"].as_bool() != true) return leave_to_others();
-        if (!is_silenced && !outcome_.redelivery && claim_pack_moment(state_, rule_, outcome_, game_time_, now_))
+        if (!is_silenced && !outcome_.redelivery && claim_pack_moment(state_, rule_, line_, outcome_, game_time_, now_))
             return leave_to_others();
 
         previous_fire_ms_ = value_of(state_.last_fire_ms, firing_.id);
@@ -82,7 +83,7 @@ public:
 
 private:
     bool is_said_by_others() {
-        if (covered_by_builtin(state_, rule_, outcome_, pass_.pass, game_time_)) return true;
+        if (covered_by_builtin(state_, rule_, line_, outcome_, pass_.pass, game_time_)) return true;
         const bool is_delayed = rule_["delaySec"].as_u64().value_or(0) > 0;  // it is asked when its time comes
         return !is_delayed && check_spoken_duplicate(state_, rule_, *text_, line_moment());
     }
@@ -108,7 +109,7 @@ private:
                                                        one_of(area, {"upper", "lower", "mid"}))
             state_.last_fire_side.insert_or_assign(firing_.id, std::string(text_of(area)));
         if (outcome_.redelivery) return;
-        record_pack_merges(state_, rule_, game_time_);
+        record_pack_merges(state_, rule_, line_, game_time_);
         if (!call && outcome_.signature) state_.cycle_signatures.insert_or_assign(firing_.id, *outcome_.signature);
     }
 
@@ -257,6 +258,7 @@ private:
     const std::uint64_t now_;
     const double game_time_;
     const std::optional<std::string>& text_;  // none: it only shows something
+    const std::string_view line_;             // what the player is told of it, should others speak in its place
     std::optional<Json> capsule_;
     std::optional<std::uint64_t> previous_fire_ms_;
     std::optional<std::string> previous_side_;

@@ -44,7 +44,7 @@ struct TopicFire {
 
 // Which pack's rule has a moment of the match
 struct PackClaim {
-    std::string deck_id, rule_id, rule_text;
+    std::string deck_id, rule_id, line;
     double second = 0;  // of the game, for rules that are bound to one
     std::uint64_t fired_ms = 0;
 };

@@ -71,10 +71,10 @@ std::string moment_key(const ReminderEngineState& state, const Json& rule, const
                : "";
 }
 
-void record_merge(ReminderEngineState& state, const Json& rule, const PackClaim& other, double game_time) {
-    Json& record = record_suppression(state, rule["id"], rule["text"], game_time, "merged_with_similar");
-    record.set("otherRuleId", other.rule_id);
-    record.set("otherText", other.rule_text);
+void record_merge(ReminderEngineState& state, const PackClaim& silent, const PackClaim& heard, double game_time) {
+    Json& record = record_suppression(state, silent.rule_id, silent.line, game_time, "merged_with_similar");
+    record.set("otherRuleId", heard.rule_id);
+    record.set("otherText", heard.line);
 }
 
 // What is bound to a second of the match is about the same when it is a few seconds away.
@@ -88,7 +88,7 @@ bool claim_second(ReminderEngineState& state, const Json& rule, PackClaim claim,
         state.claimed_seconds.push_back(std::move(claim));
         return false;
     }
-    record_merge(state, rule, *other, game_time);
+    record_merge(state, claim, *other, game_time);
     return true;
 }
 
@@ -100,7 +100,7 @@ Json& record_suppression(ReminderEngineState& state, const Json& rule_id, const 
         Json::object({{"ruleId", rule_id}, {"text", text}, {"gameTime", game_time}, {"reason", reason}}));
 }
 
-bool covered_by_builtin(ReminderEngineState& state, const Json& rule, const RuleOutcome& outcome,
+bool covered_by_builtin(ReminderEngineState& state, const Json& rule, std::string_view line, const RuleOutcome& outcome,
                         const ReminderPass& pass, double game_time) {
     if (rule["_builtinOverride"].as_bool() == true) return false;
     auto family = builtin_family_of_rule(rule);
@@ -110,18 +110,18 @@ bool covered_by_builtin(ReminderEngineState& state, const Json& rule, const Rule
     if (std::ranges::find(disabled, Json(*family)) != disabled.end() ||
         !family_speaks(*family, only_condition(rule), outcome, pass))
         return false;
-    record_suppression(state, rule["id"], rule["text"], game_time, "merged_with_builtin").set("builtin", *family);
+    record_suppression(state, rule["id"], line, game_time, "merged_with_builtin").set("builtin", *family);
     return true;
 }
 
-bool claim_pack_moment(ReminderEngineState& state, const Json& rule, const RuleOutcome& outcome, double game_time,
-                       std::uint64_t now_ms) {
+bool claim_pack_moment(ReminderEngineState& state, const Json& rule, std::string_view line, const RuleOutcome& outcome,
+                       double game_time, std::uint64_t now_ms) {
     const auto deck = rule["_packDeckId"].as_text();
     const Json& condition = only_condition(rule);
     if (!deck || condition.is_null() || rule["_packBoth"].as_bool() == true || !is_plain_pack_rule(rule)) return false;
     PackClaim claim{.deck_id = std::string(*deck),
                     .rule_id = std::string(text_of(rule["id"])),
-                    .rule_text = std::string(text_of(rule["text"])),
+                    .line = std::string(line),
                     .fired_ms = now_ms};
     if (condition_kind(condition) == ConditionKind::at_time)
         return claim_second(state, rule, std::move(claim), game_time);
@@ -129,15 +129,16 @@ bool claim_pack_moment(ReminderEngineState& state, const Json& rule, const RuleO
     if (key.empty()) return false;
     const auto [owner, is_ours] = state.claimed_moments.emplace(std::move(key), claim);
     if (is_ours || owner->second.deck_id == claim.deck_id) return false;
-    record_merge(state, rule, owner->second, game_time);
+    record_merge(state, claim, owner->second, game_time);
     return true;
 }
 
-void record_pack_merges(ReminderEngineState& state, const Json& rule, double game_time) {
+void record_pack_merges(ReminderEngineState& state, const Json& rule, std::string_view line, double game_time) {
+    const PackClaim heard{.rule_id = std::string(text_of(rule["id"])), .line = std::string(line)};
     for (const Json& merged : rule["_packSuppressed"].items())
-        record_merge(state, Json::object({{"id", merged["ruleId"]}, {"text", merged["text"]}}),
-                     {.rule_id = std::string(text_of(rule["id"])), .rule_text = std::string(text_of(rule["text"]))},
-                     game_time);
+        record_merge(state,
+                     {.rule_id = std::string(text_of(merged["ruleId"])), .line = std::string(text_of(merged["text"]))},
+                     heard, game_time);
 }
 
 }

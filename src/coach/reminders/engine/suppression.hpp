@@ -3,7 +3,7 @@
 #include "coach/reminders/engine/rule_evaluation.hpp"
 
 // A reminder stays silent when the player hears the same from elsewhere. Each time is recorded, so that he can be told
-// why.
+// why, with the line as it would have sounded.
 namespace tarnivel::coach {
 
 struct ReminderEngineState;
@@ -13,14 +13,14 @@ Json& record_suppression(ReminderEngineState& state, const Json& rule_id, const 
                          std::string_view reason);
 
 // Whether one of the program's own reminders, which the player has not switched off, speaks at this moment anyway.
-bool covered_by_builtin(ReminderEngineState& state, const Json& rule, const RuleOutcome& outcome,
+bool covered_by_builtin(ReminderEngineState& state, const Json& rule, std::string_view line, const RuleOutcome& outcome,
                         const ReminderPass& pass, double game_time);
 
 // The first pack whose rule fires at a moment has it. True when the moment is another pack's already.
-bool claim_pack_moment(ReminderEngineState& state, const Json& rule, const RuleOutcome& outcome, double game_time,
-                       std::uint64_t now_ms);
+bool claim_pack_moment(ReminderEngineState& state, const Json& rule, std::string_view line, const RuleOutcome& outcome,
+                       double game_time, std::uint64_t now_ms);
 
 // Names the rules of other packs for which this one speaks.
-void record_pack_merges(ReminderEngineState& state, const Json& rule, double game_time);
+void record_pack_merges(ReminderEngineState& state, const Json& rule, std::string_view line, double game_time);
 
 }

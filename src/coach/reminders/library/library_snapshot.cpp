@@ -22,6 +22,16 @@ namespace tarnivel::coach {
 
 namespace {
 
+// Nobody can have heard a lesson whose time came while the coach had no voice.
+void blame_voice(Json& session) {
+    if (session.contains("lastMatch")) blame_voice(session.member("lastMatch"));
+    if (!session.contains("teachingCards")) return;
+    for (Json& card : session.member("teachingCards").items())
+        for (Json& sentence : card.member("sentences").items())
+            if (std::as_const(sentence)["reason"].as_text() == stored_text("not_acknowledged"))
+                sentence.set("reason", stored_text("voice_off"));
+}
+
 void translate(Json& record, std::string_view key) {
     const std::string_view english = native_text_in_english(stored_texts, text_of(std::as_const(record)[key]));
     if (!english.empty()) record.set(key, english);
@@ -79,6 +89,7 @@ Result<Json> reminder_library_snapshot(const bridge::ServiceContext& context) {
         temporary_rules = session_rules_with_base(*locked, Json::array());
     }
     add_moment(session, context);
+    if (!settings::coach_voice_enabled(settings)) blame_voice(session);
     Json shown = reminder_library_json(*library);
     shown.erase("reviewSources");
     if (settings::client_locale_from_settings(settings) == "en-US") {

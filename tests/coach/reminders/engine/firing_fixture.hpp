@@ -48,8 +48,10 @@ private:
         for (const Json& each : firing) {
             const std::string id(*each["id"].as_text()), version = each.to_text();
             const FiringRule one{each, id, version, outcome};
-            const auto text = each["text"].as_text();
-            if (may_fire(all, one)) fire_rule(all, one, text ? std::optional(std::string(*text)) : std::nullopt);
+            std::optional<std::string> line;
+            if (const auto text = each["text"].as_text())
+                line = replace_all(std::string(*text), "{place}", "the river");
+            if (may_fire(all, one)) fire_rule(all, one, line);
         }
         notices = std::move(all.notices);
     }

@@ -12,7 +12,8 @@ using testing::IsEmpty;
 
 struct Suppression : FiringTest {
     // A pack's rule with one condition
-    static Json pack_rule(std::string_view deck, std::string_view condition, std::string_view text = "Careful.") {
+    static Json pack_rule(std::string_view deck, std::string_view condition,
+                          std::string_view text = "Careful at {place}.") {
         Json made = rule(fmt::format("rule-{}", deck));
         made.set("_packDeckId", deck);
         made.set("origin", fmt::format("plaza:{}@1", deck));
@@ -54,7 +55,7 @@ TEST_F(Suppression, TheProgramsOwnRemindersComeFirst) {
         ASSERT_EQ(state.voice_verdicts.size(), *c.family ? 1 : 0) << c.name;
         if (!*c.family) continue;
         EXPECT_EQ(state.voice_verdicts[0], Json::object({{"ruleId", "rule-a"},
-                                                         {"text", "Careful."},
+                                                         {"text", "Careful at the river."},
                                                          {"gameTime", 0.0},
                                                          {"builtin", c.family},
                                                          {"reason", "merged_with_builtin"}}));
@@ -69,12 +70,15 @@ TEST_F(Suppression, TheProgramsOwnRemindersComeFirst) {
 
 TEST_F(Suppression, OnePackSpeaksAtAMoment) {
     auto at = [](std::string_view deck, int second) {
-        return pack_rule(deck, fmt::format(R"({{"kind": "at_time", "value": {}}})", second), deck);
+        return pack_rule(deck, fmt::format(R"({{"kind": "at_time", "value": {}}})", second),
+                         fmt::format("{} at {{place}}", deck));
     };
     EXPECT_EQ(fire(300'000, {at("alpha", 300), at("bravo", 305)}), 1u);
     ASSERT_EQ(state.voice_verdicts.size(), 1u);
     EXPECT_EQ(state.voice_verdicts[0]["ruleId"], Json("rule-bravo"));
+    EXPECT_EQ(state.voice_verdicts[0]["text"], Json("bravo at the river"));
     EXPECT_EQ(state.voice_verdicts[0]["otherRuleId"], Json("rule-alpha"));
+    EXPECT_EQ(state.voice_verdicts[0]["otherText"], Json("alpha at the river"));
     EXPECT_EQ(fire(306'000, {at("bravo", 306)}), 1u);
     Json both = at("charlie", 300);
     both.set("_packBoth", true);
