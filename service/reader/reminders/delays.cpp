@@ -27,12 +27,7 @@ bool is_followed(Part before, Part rest) {
 
 // "死了以后再过 | 四分钟", "我复活了 | 二十秒，提醒我"
 bool is_preceded(Part before, Part rest) {
-    // "大龙 | 后 | 一分钟"
-    const bool is_after_monster = before.size() > 1 && before[before.size() - 2].as("objective") &&
-                                  one_of(before.back().text, {"后", "之后", "以后"});
-    // "攒到1500 | 过 | 两分钟"
-    const bool is_reached = says_any(before, {"gold"}) && one_of(before.back().text, {"过", "再过"});
-    if (std::ranges::none_of(before, happens) && !is_reached && !is_after_monster) return false;
+    if (std::ranges::none_of(before, happens)) return false;
     // "小龙刷了 | 30秒 | 还没人打就喊我去"
     const bool ends = rest.empty() || means_any(rest.front(), {"ask", "then", "stop", "negation"});
     return one_of(before.back().text, {"过", "再过", "过个"}) ||
@@ -44,13 +39,9 @@ bool is_preceded(Part before, Part rest) {
 }
 
 std::optional<double> take_delay(std::vector<Word>& words) {
-    if (std::ranges::none_of(words, happens) && !says_any(words, {"objective", "gold"})) return {};
+    if (std::ranges::none_of(words, happens)) return {};
     for (std::size_t at = 0; at < words.size(); ++at) {
         const Meaning* time = words[at].as("time");
-        // "If he's | not back | 30 seconds after he died"
-        if (time && at > 1 && words[at - 2].as("negation") && means_any(words[at - 1], {"back", "respawn"}) &&
-            at + 1 < words.size() && ascii_equal(words[at + 1].text, "after"))
-            words[at - 1].meanings = words[at - 2].meanings = {{"fill", ""}};
         const Part all = words;
         if (!time ||
             (!is_followed(all.first(at), all.subspan(at + 1)) && !is_preceded(all.first(at), all.subspan(at + 1))))

@@ -154,17 +154,6 @@ void offer_others(Conditions& conditions, std::span<const Wish> wishes, double s
     std::vector<Moment> moments = moments_beside(conditions, wishes);
     std::erase_if(moments, [&](const Moment& moment) { return moment.sureness < likely * sureness; });
     if (moments.size() > most) moments.resize(most);
-    // "When enemies are near Baron": somebody near him leaves out Baron, where another moment leaves out nothing.
-    const bool is_end =
-        text_of(std::as_const(conditions.phrases)[0]) == "对局结束";  // "when we win" leaves out who has
-    const auto fuller = std::ranges::find_if(moments, [&](const Moment& moment) {
-        return !is_end && !conditions.left_out.words.empty() && moment.conditions->left_out.words.empty() &&
-               holds_less(conditions, *moment.conditions);
-    });
-    if (fuller != moments.end()) {
-        conditions = *fuller->conditions;
-        std::erase_if(moments, [](const Moment& moment) { return !moment.conditions->left_out.words.empty(); });
-    }
     drop_parts(moments, conditions);
     // The likeliest stays, and comes first, whatever else is likely.
     std::string chosen = replace_all(std::string(text_of(std::as_const(conditions.phrases)[0])), perhaps, "");

@@ -29,17 +29,6 @@ std::string_view kind_beside(std::string_view kind, Part words) {
     return kind == "at_time" && says_any(words, {"before", "until", "low"}) ? "until_time" : kind;
 }
 
-// "Their jungler is alive | and I'm low": that goes on, where by itself only his respawn is news.
-void tell_who_lives(Json& phrases, Part when) {
-    if (!says_any(when, {"alive"})) return;
-    Json told = Json::array();
-    for (const Json& phrase : std::as_const(phrases).items()) {
-        std::string text(text_of(phrase));
-        told.push(text.contains("秒内") ? text : replace_all(std::move(text), "复活", "存活"));
-    }
-    phrases = std::move(told);
-}
-
 // "Before minute 10, if I die" comes when he dies, and "every 30 seconds until minute 14" as often as he says.
 void drop_intervals(Json& phrases, std::size_t begin, std::size_t end) {
     Json kept = Json::array();
@@ -85,7 +74,6 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
         if (!add_condition(conditions, kind_beside(other.kind, second), counted(other.kind, second))) continue;
         if (other.kind != "every") drop_intervals(conditions.phrases, parted, conditions.phrases.size());
         if (one.kind != "every") drop_intervals(conditions.phrases, 0, parted);
-        tell_who_lives(conditions.phrases, when);
         const auto phrases = std::as_const(conditions.phrases).items();
         if (phrases.front() == phrases.back()) continue;
         // "A minute before dragon and before baron": they are never both.

@@ -95,18 +95,8 @@ Plain without_settings(std::vector<Word> words) {
         const bool is_order = word.text == "先";  // "先回家": before he does anything else
         return ((word.as("first") && !is_order) || ascii_equal(word.text, "next")) && next.as("back");
     };
-    if (const auto first = std::ranges::adjacent_find(words, is_first_back); first != words.end()) {
-        // "Get boots | on my first back"
-        auto begin = first;
-        while (begin != words.begin() && one_of(ascii_lower((begin - 1)->text), {"my", "the", "on", "at", "in"}))
-            --begin;
-        for (auto word = begin; word <= first; ++word) word->meanings = {{"clause", ""}};
-        settings.most = 1;
-    }
+    if (std::ranges::adjacent_find(words, is_first_back) != words.end()) settings.most = 1;
     if (const auto delay = take_delay(words)) settings.delay = delay;
-    // "Remind me once to recall" names no moment.
-    const auto is_once = [](const Word& word, const Word& next) { return word.text == "once" && next.text == "to"; };
-    if (const auto once = std::ranges::adjacent_find(words, is_once); once != words.end()) words.erase(once);
     return {std::move(words), settings};
 }
 
