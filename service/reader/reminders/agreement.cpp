@@ -165,24 +165,27 @@ std::string_view kind_of_ace(std::string_view found, Part when) {
     return !are_aced ? found : *are_aced ? "they_ace" : "we_ace";
 }
 
+// "We're 4 and they're 5", "they have 3 alive", so that the others are dead
+std::optional<bool> do_more_of_us_live(Part when) {
+    std::optional<bool> whose;
+    double ours = 0, theirs = 0;
+    for (Place word = when.begin(); word != when.end(); ++word) {
+        if (const auto side = is_ours(when, word)) whose = side;
+        if (whose && word->as("number")) (*whose ? ours : theirs) = value_in(*word, "number");
+    }
+    if (ours == theirs) return {};
+    if (ours > 0 && theirs > 0) return ours > theirs;
+    return says_any(when, {"alive"}) && !says_any(when, {"die", "more"}) ? std::optional(theirs > 0) : std::nullopt;
+}
+
 // "They have | 2 more alive", "对面 | 少一个人", "对面人头 | 领先": whether his own side has more; nothing where his
 // words leave that open
 std::optional<bool> are_we_ahead(Part when) {
-    // "We're 4 and they're 5"
-    std::optional<bool> whose;
-    double our_count = 0, their_count = 0;
-    for (Place word = when.begin(); word != when.end(); ++word) {
-        if (const auto side = is_ours(when, word)) whose = side;
-        if (whose && word->as("number")) (*whose ? our_count : their_count) = value_in(*word, "number");
-    }
-    if (our_count > 0 && their_count > 0 && our_count != their_count) return our_count > their_count;
+    if (const auto do_more_live = do_more_of_us_live(when)) return do_more_live;
     const Place amount = std::ranges::find_if(when, [](const Word& word) {
         return means_any(word, {"more", "less", "fewer", "advantage", "ahead", "behind"});
     });
-    // "They have | 3 alive": the others are dead.
-    const bool tells_living =
-        (our_count > 0) != (their_count > 0) && says_any(when, {"alive"}) && !says_any(when, {"die"});
-    if (amount == when.end()) return tells_living ? std::optional(their_count > 0) : std::nullopt;
+    if (amount == when.end()) return {};
     const bool is_more = means_any(*amount, {"more", "advantage", "ahead"});
     const Place first = clause_of(when, amount).begin();
     if (std::ranges::find(first, amount, "被", &Word::text) != amount) return {};

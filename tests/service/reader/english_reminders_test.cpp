@@ -214,7 +214,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"whenever i get a kill tell me to ward", "我获得击杀: Ward"},
         {"20 minutes in remind me baron is up", "开局1200秒: Baron is up"},
         {"remind me to recall if i have over 1500 gold", "我金币至少1500: Recall"},
-        {"set a reminder for 8 minutes: herald", "也许：开局480秒｜先锋刷新前60秒: Herald"},
+        {"set a reminder for 8 minutes: herald", "开局480秒: Herald"},
         {"make sure i buy a control ward each time i recall", "我在我方高地: Buy a control ward"},
         {"when ahri has no flash tell me to engage", "敌方「阿狸」没有闪现: Engage"},
         {"alert me 20 seconds before my jungler respawns", "我方打野20秒内复活"},

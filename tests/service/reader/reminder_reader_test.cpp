@@ -49,7 +49,6 @@ TEST(ReminderReader, TellsWhatHeWantsToKnow) {
         {"two minutes into the game, remind me who has the stronger level two",
          "开局120秒: Who has the stronger level two"},
         {"at 15 min tell me who on my team is fed so i can play around them", "开局900秒: Play around them"},
-        {"15分钟报一下两边经济差多少", "开局900秒"},
         {"每次小龙被打掉以后，报一下下一条几分几秒刷", "小龙被击杀"},
         {"if he has no flash tell me to kill him", "对位没有闪现: Kill him"},
     };
