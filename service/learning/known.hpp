@@ -105,8 +105,8 @@ inline ReminderExample read_reminder_example(std::string_view line) {
 
 inline std::string digest_of_known(std::string_view kind) {
     Hasher all(Digest::sha256);
-    for (const char* file : {"chinese.txt", "english.txt"})
-        all.add(read_file(checkout() / "service/known" / kind / file).value());
+    for (const char* file : {"chinese.txt", "english.txt", "meant.txt"})
+        if (const auto known = read_file(checkout() / "service/known" / kind / file)) all.add(*known);
     all.add(json_document(fmt::format("{}.json", kind))["words"].to_text());
     for (const char* words : {"names", "units", "numbers", "spellings"})
         all.add(document(fmt::format("{}.json", words)));

@@ -20,13 +20,4 @@ void forget_own_flash(std::vector<Word>& when);
 // "He has no Flash and | is low": he is the one who is low.
 void carry_on(std::vector<Word>& when);
 
-// "I'm | healthy | and he's low", "he's | above | half and I'm not": who has much of it, and so who hasn't
-void mark_healthy(std::vector<Word>& words);
-
-// "Their ADC is dead but | the support | is alive": theirs, too
-void carry_side(std::vector<Word>& words);
-
-// "Their ADC is dead | but | ours is alive" joins two moments as "and" does.
-void mark_contrasts(std::vector<Word>& words);
-
 }

@@ -26,10 +26,14 @@ bool is_lack(const Word& word) {
            !means_any(word, {"spawn", "level", "lives", "spell"});
 }
 
+// "Over | half my health"
+bool is_above(const Word& word) { return word.as("above") && !word.as("low"); }
+
 // "Isn't | missing" says the opposite of "没露头", and "isn't | visible" the same.
 bool is_opposite(std::string_view phrase, const Word& no, const Word& denied) {
     if (means_any(no, {"short_of", "until"}))
         return !tells_less(phrase) && !has_any_part(phrase, {"刷新前", "秒内复活"});
+    if (is_above(no)) return phrase.contains("低于");
     if (no.as("before")) return has_any_part(phrase, {"拿下", "被击杀", "被摧毁", "金币至少", "我到", "等级达到"});
     // "没 | 抢到 | 二级", "baron isn't | taken"
     if (means_any(denied, {"take", "taken", "destroy"})) return !phrase.contains("还没被拿");
@@ -55,14 +59,18 @@ bool is_count(const Word& word) {
 
 // "Not | 6 yet", "fewer than | 3 kills", "打完大龙 | 之前"; the end where he says no to nothing
 Place denied_by(Part when, Place no) {
-    const bool is_less = no->as("short_of") != nullptr, is_before = no->text.ends_with("前") && no->as("before");
+    const bool is_above_it = is_above(*no), is_less = is_above_it || no->as("short_of"),
+               is_before = no->text.ends_with("前") && no->as("before");
     if (!is_less && !is_before && !means_any(*no, {"not", "negation", "until"})) return when.end();
     // "带 | 没带 | 点燃" asks whether.
     if (no != when.begin() && no->text.ends_with((no - 1)->text)) return when.end();
     Place denied = is_before ? when.end() : no + 1;
     while (denied != when.end() && is_between(*denied) && !is_set_apart(*(denied - 1), *denied)) ++denied;
-    if (denied != when.end() && (!is_less || is_count(*denied))) return denied;
-    const bool is_said_before = no != when.begin() && (is_before || (is_less && is_count(*(no - 1))));
+    const auto is_amount = [&](const Word& word) {
+        return is_above_it ? word.as("percent") != nullptr : is_count(word);
+    };
+    if (denied != when.end() && (!is_less || is_amount(*denied))) return denied;
+    const bool is_said_before = no != when.begin() && (is_before || (is_less && is_amount(*(no - 1))));
     return is_said_before ? no - 1 : when.end();
 }
 

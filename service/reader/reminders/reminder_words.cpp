@@ -10,28 +10,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-// "Fewer than five deaths. When I hit | four, remind me": the same is counted, and the first was what he hopes for.
-void count_the_same(std::vector<Word>& words) {
-    constexpr std::string_view counted[] = {"deaths", "kills", "assists"},
-                               reached[] = {"hit", "i hit", "reach", "get to", "到", "到了"};
-    Word* first = nullptr;
-    for (std::size_t at = 1; at < words.size(); ++at) {
-        Word& word = words[at];
-        const Meaning* small = word.as("small");
-        for (const std::string_view group : counted) {
-            const Meaning* amount = word.as(group);
-            if (amount && parse_f64(amount->value)) first = &word;
-            const bool is_again = first && first != &word && small && first->as(group) &&
-                                  std::ranges::find(reached, ascii_lower(words[at - 1].text)) != std::end(reached) &&
-                                  parse_f64(small->value) <= parse_f64(first->as(group)->value);
-            if (!is_again) continue;
-            word.meanings = {{std::string(group), std::string(small->value)}};
-            first->meanings = {{"fill", ""}};
-            return;
-        }
-    }
-}
-
 // "When I've got | Orianna", "if we have a | Malphite", "with a | Blitzcrank | on my team", "队里有 | 机器人": somebody
 // of his own side
 bool is_on_his_side(const std::vector<Word>& words, std::size_t champion) {
@@ -115,14 +93,6 @@ void mark_own_role(std::vector<Word>& words) {
             continue;
         mark_as_own_role(words, at);
         words[at - 1].meanings = {{"fill", ""}};
-    }
-}
-
-// "When | one of them | dies": of whom he hasn't spoken, that is an enemy.
-void name_enemies(std::vector<Word>& words) {
-    for (Word& word : words) {
-        if (means_any(word, {"champion", "role", "objective", "item", "potion", "ward", "structure"})) return;
-        if (one_of(ascii_lower(word.text), {"one of them", "any of them"})) word.meanings = {{"side", "enemy"}};
     }
 }
 
@@ -289,29 +259,16 @@ std::vector<Word> words_of_reminder(std::string_view text) {
         return made;
     }();
     std::vector<Word> words = read_words(vocabulary, text);
-    for (std::size_t at = 1; at < words.size(); ++at)  // "remind me 2 ward"
-        if (words[at].text == "2" && words[at - 1].as("ask")) words[at].meanings = {{"joint", ""}};
-    for (std::size_t at = 1; at < words.size(); ++at)  // "remind me not to | shout"
-        if (one_of(ascii_lower(words[at].text), {"shout", "yell", "scream"}) &&
-            ascii_lower(words[at - 1].text).ends_with("to"))
-            words[at].meanings = {{"do", ""}};
-    for (Word& word : words)  // "五杀了喊666": that is a cheer
-        if (one_of(word.text, {"666", "6666", "66666", "233", "2333"})) word.meanings.clear();
     forget_taken_back(words);
     forget_consequences(words);
     forget_only(words);
-    count_the_same(words);
     mark_own_champion(words);
     mark_own_role(words);
-    name_enemies(words);
     name_team(words);
     tell_who_is_stronger(words);
     tell_low_from_prey(words);
     words = join_people(std::move(words));
     add_plain_meanings(words, text);
-    mark_contrasts(words);
-    carry_side(words);
-    mark_healthy(words);
     return words;
 }
 

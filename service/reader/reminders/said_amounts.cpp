@@ -74,14 +74,6 @@ void tell_prices(std::vector<Word>& when) {
         if (word.as("gold") && value_in(word, "gold") < std::min(highest, least_waited_for)) word.meanings.clear();
 }
 
-// "If he has more cs than me | at 10": minutes
-void tell_minute_from_farm(std::vector<Word>& when) {
-    if (!says_any(when, {"than"})) return;
-    for (std::size_t at = 1; at < when.size(); ++at)
-        if (ascii_equal(when[at - 1].text, "at") && when[at].as("match_minute") && !when[at].as("cs"))
-            when[at].meanings = {{"moment", std::string(when[at].as("match_minute")->value)}};
-}
-
 // "还差50块就够卢登了", "I only need 300 more gold": what he lacks isn't what he must have.
 void forget_lacking(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
@@ -129,33 +121,12 @@ void tell_level_before(std::vector<Word>& when) {
                 word.meanings.push_back({"level_before", fmt::format("{:.0f}", value_in(word, group) - 1)});
 }
 
-// "血量剩两格": so little can't be meant in percent.
-void forget_tiny_shares(std::vector<Word>& when) {
-    constexpr double least = 5;
-    for (Word& word : when)
-        if (word.as("share") && value_in(word, "share") < least) word.meanings = {{"fill", ""}};
-}
-
 // "When we're both under | 30%": the same for the other
 void share_limit(std::vector<Word>& when) {
     const auto share = std::ranges::find_if(when, [](const Word& word) { return word.as("percent") != nullptr; });
     if (share == when.end()) return;
     const std::string_view last = when.back().text;
     when.push_back({last.substr(last.size()), {{"other_share", std::string(share->as("percent")->value)}}});
-}
-
-// "He's under 40% and | I'm above | half": that is his own.
-void tell_own_share(std::vector<Word>& when) {
-    constexpr double full = 90;
-    const auto is_above = [&](std::size_t at) { return at < when.size() && when[at].text == "以上"; };
-    for (std::size_t at = 0; at < when.size(); ++at) {
-        const bool is_told_before = at > 0 && when[at - 1].as("above") && !when[at - 1].as("low");
-        const bool is_told_after =
-            is_above(at + 1) || (at + 1 < when.size() && when[at + 1].as("bar") && is_above(at + 2));
-        const bool is_high =
-            when[at].as("percent") && (value_in(when[at], "percent") > full || is_told_before || is_told_after);
-        if (is_high || one_of(when[at].text, {"过半", "一半以上"})) when[at].meanings = {{"own_share", ""}};
-    }
 }
 
 }
@@ -182,7 +153,6 @@ void heed_called_amount(std::vector<Word>& when) {
 }
 
 void tell_amounts(std::string_view kind, std::vector<Word>& when) {
-    if (one_of(kind, {"cs_behind", "cs_ahead"})) tell_minute_from_farm(when);
     if (one_of(kind, {"level_behind", "level_ahead"})) {
         tell_level_gap(when);
         tell_race(when);
@@ -192,8 +162,6 @@ void tell_amounts(std::string_view kind, std::vector<Word>& when) {
     if (kind == "cs_below" || (kind == "cs" && says_any(when, {"rate"}))) tell_farm_from_time(when);
     if (kind == "gold") forget_lacking(when);
     if (one_of(kind, {"gold", several})) tell_prices(when);
-    if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);
-    if (one_of(kind, {"my_health", "his_health"})) tell_own_share(when);
     if (one_of(kind, {"my_health", "mates_health"}) && says_any(when, {"both_low", "me_and"})) share_limit(when);
 }
 

@@ -72,22 +72,6 @@ void count_the_living(std::vector<Word>& when) {
     }
 }
 
-// "I can see | all five", "三个敌人 | 露头": how many may be out of sight then
-void count_the_unseen(std::vector<Word>& when) {
-    constexpr double all = 5;
-    if (!says_any(when, {"seen"}) || says_any(when, {"missing", "die", "negation", "not", "no", "less"})) return;
-    const bool is_only = says_any(when, {"low"});  // "只看得到 | 两个敌人": the others are missing
-    for (Word& word : when) {
-        const bool is_everybody = means_any(word, {"everybody", "all_of_them"});
-        double seen = is_everybody ? all : 0;
-        for (const char* group : {"people", "foes", "number"})
-            if (!is_everybody && word.as(group)) seen = value_in(word, group);
-        if (seen < 1) continue;
-        word.meanings = {{is_only ? "people" : "most_unseen", fmt::format("{:.0f}", std::max(1.0, all - seen))}};
-        return;
-    }
-}
-
 // "我旁边有 | 三个队友": the player himself is counted, too.
 void count_himself(std::vector<Word>& when) {
     constexpr double all = 5;
@@ -229,10 +213,7 @@ void tell_counts(std::string_view kind, std::vector<Word>& when) {
     if (one_of(kind, {"our_tower", "their_tower", "tower"})) count_the_fallen(when);
     if (one_of(kind, {"spawns_soon", "spawned"})) count_soul_dragon(when);
     when = counted(kind, when);
-    if (kind == "several_unseen" && says_any(when, {"seen"})) {
-        count_the_dead(when);  // "对面只有三个人露头"
-        count_the_unseen(when);
-    }
+    if (kind == "several_unseen" && says_any(when, {"seen"})) count_the_dead(when);  // "对面只有三个人露头"
     if (one_of(kind, {"unseen", "several_unseen"})) count_the_missing(when);
     if (kind == "alone") count_himself(when);
 }

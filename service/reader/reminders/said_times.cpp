@@ -23,17 +23,6 @@ void part_time(std::vector<Word>& when) {
     time->meanings = {{"time", fmt::format("{:.0f}", seconds / count)}};
 }
 
-// "三分十五河蟹刷，提前十秒叫我": how long before counts, and not when.
-void heed_notice(std::vector<Word>& when) {
-    const auto is_notice = [](const Word& word, const Word& next) {
-        return one_of(word.text, {"提前", "提早"}) && next.as("notice");
-    };
-    const auto found = std::ranges::adjacent_find(when, is_notice);
-    if (found == when.end()) return;
-    const char* lead = found[1].text.data();
-    std::erase_if(when, [&](const Word& word) { return word.as("time") && word.text.data() != lead; });
-}
-
 // "Thirty before herald": seconds go without saying.
 void tell_seconds(std::vector<Word>& when) {
     constexpr double least = 10;
@@ -179,13 +168,6 @@ void tell_span(std::vector<Word>& when) {
     }
 }
 
-// "Not on the map | at | 2:30": when he looks, and not how long somebody has been gone
-void tell_clock(std::vector<Word>& when) {
-    for (std::size_t at = 1; at < when.size(); ++at)
-        if (const Meaning* time = when[at].as("moment"); time && one_of(ascii_lower(when[at - 1].text), {"at", "@"}))
-            when[at].meanings = {{"looked_at", time->value}};
-}
-
 // "Nobody has bought one | by | 10 min": at that time, and not so often
 void mark_deadline(std::vector<Word>& when) {
     for (std::size_t at = 1; at < when.size(); ++at)
@@ -238,10 +220,7 @@ bool is_clause_mark(const Word& word) { return word.as("stop") && word.text != "
 
 void tell_times(std::string_view kind, std::vector<Word>& when) {
     if (kind == "every") part_time(when);
-    if (kind == "spawns_soon") {
-        heed_notice(when);
-        tell_seconds(when);
-    }
+    if (kind == "spawns_soon") tell_seconds(when);
     if (kind == "at_time") {
         tell_plates(when);
         tell_lead(when);
@@ -249,7 +228,6 @@ void tell_times(std::string_view kind, std::vector<Word>& when) {
     }
     if (one_of(kind, {"unseen", "several_unseen"})) {
         tell_first_minutes(when);
-        tell_clock(when);
         wait_long_enough(kind, when);
     }
     if (kind == "cant") {

@@ -16,22 +16,6 @@ namespace {
 
 using Part = std::span<const Word>;
 
-// "对面打野不在 | 上半区": then he is on the other one.
-void turn_denied_half(std::vector<Word>& when) {
-    constexpr std::pair<std::string_view, std::string_view> halves[] = {
-        {"upper", "lower"}, {"lower", "upper"}, {"top", "bot"}, {"bot", "top"}};
-    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
-        if (!one_of(when[at].text, {"不在", "没在"})) continue;
-        for (Meaning& meaning : when[at + 1].meanings)
-            for (const auto& [said, other] : halves)
-                if (one_of(meaning.group, {"place", "lane"}) && meaning.value == said) {
-                    meaning.value = other;
-                    when[at].meanings = {{"fill", ""}};
-                    break;
-                }
-    }
-}
-
 // "下路 | 打起来了，我还在 | 上路": where they fight, and not where he is
 void heed_place_of_fight(std::vector<Word>& when) {
     const auto fight = std::ranges::find_if(when, [](const Word& word) {
@@ -50,30 +34,6 @@ void tell_alive_from_respawn(std::vector<Word>& when) {
     if (says_any(when, {"respawn", "back", "soon", "time"})) return;
     for (Word& word : when)
         if (word.as("alive")) word.meanings.push_back({"still_alive", ""});
-}
-
-// "对位出了 | 魔抗鞋": those boots, and not just any such item
-void name_boots(std::vector<Word>& when) {
-    for (Word& word : when) {
-        const std::string said = ascii_lower(word.text);
-        const auto is_one_of = [&](Words names) {
-            return std::ranges::any_of(names, [&](std::string_view name) { return said.contains(name); });
-        };
-        if (!word.as("category")) continue;
-        if (is_one_of({"魔抗鞋", "magic resist boots", "mr boots"})) word.meanings = {{"item", "3111"}};
-        if (is_one_of({"护甲鞋", "布甲鞋", "armor boots", "armour boots"})) word.meanings = {{"item", "3047"}};
-    }
-}
-
-// "Use my trinket | when it's ready": what is ready stands in the text.
-void name_what_is_ready(std::vector<Word>& when, std::string_view text, Part sentence) {
-    const bool is_ready = says_any(when, {"ready", "ready_word"}), expires = says_any(when, {"expires"});
-    if (!says_any(when, {"him"}) || (!is_ready && !expires) ||
-        says_any(when, {"spell", "ability", "item", "ward", "objective"}))
-        return;
-    const char* const named = expires ? "objective" : "ward";  // "use herald | before it expires"
-    std::ranges::copy_if(sentence, std::back_inserter(when),
-                         [&](const Word& word) { return begins_in(text, word) && word.as(named); });
 }
 
 // "The second I use it": a thing, not somebody. "When Kayle is 16 we've got to end": it isn't about us.
@@ -99,14 +59,6 @@ void mark_unsided(std::vector<Word>& when) {
             (when[at + 1].as("self") || ascii_equal(when[at + 1].text, "us")))
             when[at].meanings.push_back({"first", ""});
     }
-}
-
-// "Set a reminder" and "容易" name no champions.
-void forget_namesakes(std::vector<Word>& when) {
-    for (std::size_t at = 0; at < when.size(); ++at)
-        if (one_of(ascii_lower(when[at].text), {"set", "sets", "grave"}) ||
-            (at > 0 && when[at].text == "易" && when[at - 1].text.ends_with("容")))
-            when[at].meanings.clear();
 }
 
 // "If my laner dies", "I'd like to know when their ADC dies": it isn't about the player.
@@ -154,17 +106,14 @@ void tell_whom_it_is_about(std::string_view kind, std::vector<Word>& when) {
     mark_unsided(when);
     name_whom_it_meets(kind, when);
     if (kind == several) carry_on(when);
-    if (one_of(kind, {"buys", "i_buy"})) name_boots(when);
     if (one_of(kind, {"we_take", "they_take", "taken"})) name_buffs(when);
     if (kind == "fights") heed_place_of_fight(when);
-    if (kind == "jungler_seen") turn_denied_half(when);
 }
 
 }
 
 std::vector<Word> words_of_moment(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
-    forget_own_flash(when);
     const bool is_time = kind == "at_time" && !says_any(when, {"before"});  // "镀层14分钟掉，提前一分钟叫我"
     if (is_time || one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
         heed_called_amount(when);
@@ -174,14 +123,12 @@ std::vector<Word> words_of_moment(std::string_view kind, std::string_view text, 
         return means_any(word, {"ask", "forbid"}) && !word.as("when_to") && (says_how_often || !word.as("often"));
     });
     forget_others(when);
-    forget_namesakes(when);
     begin_at_when(when);
     tell_whom_it_is_about(kind, when);
     if (one_of(kind, {"respawns", several}) && !text.empty()) tell_alive_from_respawn(when);
     tell_counts(kind, when);
     tell_amounts(kind, when);
     if (kind == "cant") {
-        name_what_is_ready(when, text, sentence);
         end_at_then(when);
     }
     tell_times(kind, when);

@@ -654,7 +654,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
          "也许：我方全队装备价值落后敌方至少1000金: Play safe"},
         {"when both of them are dead tell me to push", "也许：我方活着的人比对方多至少1人: Push"},
         {"when both enemy solo laners are dead tell me to take baron", "敌方上单阵亡, 敌方中单阵亡: Take baron"},
-        {"my goal is less than 6 deaths, tell me to chill when i hit 4", "我死亡数至少4: Chill"},
+        {"my goal is less than 6 deaths, tell me to chill when i hit 4", "none"},
         {"when jinx gets 3 kills remind me to focus her", "哪方「金克丝」击杀数至少3: Focus her"},
         {"remind me to thank my jungler when he ganks", "none"},
         {"remind me to recall every time i have 1500 gold but not when i'm dead", "也许：我金币至少1500: Recall"},
