@@ -113,6 +113,7 @@ std::string_view kind_of_kill(std::string_view found, Part when) {
     if (!one_of(found,
                 {"dies", "others_kills", "i_kill", "i_die", "kills", "multikill", "fewer_alive", "more_alive", "cant"}))
         return found;
+    if (says_any(when, {"gives_kills"})) return "deaths";  // "送了 | 三个人头"
     const bool is_several = is_several_times(when);
     if (!found.ends_with("_alive") && is_player_killed(when)) return is_several ? "deaths" : "i_die";
     if (is_several && says_any(when, {"die"}))  // "dies twice"
@@ -463,25 +464,7 @@ void name_whom_it_meets(std::string_view kind, std::vector<Word>& when) {
     }
 }
 
-void forget_own_flash(std::vector<Word>& when) {
-    const Part all = when;
-    const auto is_own = [&](const Word& word) { return is_own_flash(all, all.begin() + (&word - all.data())); };
-    const bool has_others = std::ranges::any_of(all, [&](const Word& word) { return is_flash(word) && !is_own(word); });
-    std::vector<Part> own;
-    for (Place word = all.begin(); has_others && word != all.end(); ++word)
-        if (is_flash(*word) && is_own_flash(all, word)) own.push_back(clause_of(all, word));
-    for (const Part clause : own)
-        for (const Word& word : clause) when[static_cast<std::size_t>(&word - when.data())].meanings = {{"fill", ""}};
-}
-
 void carry_on(std::vector<Word>& when) {
-    // "对面 | 十五分钟 | 前 | 丢三座塔": whoever does it stands before the time.
-    for (std::size_t at = 0; at + 3 < when.size(); ++at)
-        if (means_any(when[at], {"person", "side"}) && !is_ascii(when[at].text) && when[at + 1].as("moment") &&
-            means_any(when[at + 2], {"before", "after"}))
-            std::rotate(when.begin() + static_cast<std::ptrdiff_t>(at),
-                        when.begin() + static_cast<std::ptrdiff_t>(at) + 1,
-                        when.begin() + static_cast<std::ptrdiff_t>(at) + 3);
     const auto is_state = [](const Word& word) {
         return means_any(word, {"hurt", "low", "die", "alive", "missing", "seen", "spell"}) && !word.as("person");
     };

@@ -14,9 +14,6 @@ std::string_view agreeing_kind(std::string_view found, std::span<const Word> whe
 // the support lives" the support is alive.
 void name_whom_it_meets(std::string_view kind, std::vector<Word>& when);
 
-// "I have Flash and | he has none": nobody can see the player's own, so it is the other one that counts.
-void forget_own_flash(std::vector<Word>& when);
-
 // "He has no Flash and | is low": he is the one who is low.
 void carry_on(std::vector<Word>& when);
 

@@ -99,9 +99,7 @@ bool says_deed(std::string_view text, Words deeds) {
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
     if (sentence.empty()) return {};  // "at most once every 2 minutes" says nothing else
     if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
-    std::vector<Word> when = without_text(text, sentence);
-    forget_own_flash(when);
-    return likely_of(chances_of(traits_of_moment(sentence, text)), when);
+    return likely_of(chances_of(traits_of_moment(sentence, text)), without_text(text, sentence));
 }
 
 bool is_for_friend(std::string_view text) {

@@ -62,13 +62,29 @@ void count_the_living(std::vector<Word>& when) {
     const bool says_living = says_any(when, {"alive", "left"});
     const Word* before = nullptr;
     for (Word& word : when) {
-        const bool is_told = says_living || (before && before->as("side"));
+        const bool is_told = says_living || (before && before->as("side")), is_less = before && before->as("short_of");
         if (word.as("side") || !means_any(word, {"fill", "copula", "enough"})) before = &word;
         for (const char* group : {"people", "foes", "friends", "number"})
             if (is_told && word.as(group) && value_in(word, group) < all) {
-                word.meanings = {{"people", fmt::format("{:.0f}", all - value_in(word, group))}, {"die", ""}};
+                word.meanings = {{"people", fmt::format("{:.0f}", all - value_in(word, group) + is_less)}, {"die", ""}};
                 return;
             }
+    }
+}
+
+// "I can see | all five", "三个敌人 | 露头": how many may be out of sight then
+void count_the_unseen(std::vector<Word>& when) {
+    constexpr double all = 5;
+    if (!says_any(when, {"seen"}) || says_any(when, {"missing", "die", "negation", "not", "no", "less"})) return;
+    const bool is_only = says_any(when, {"low"});  // "只看得到 | 两个敌人": the others are missing
+    for (Word& word : when) {
+        const bool is_everybody = means_any(word, {"everybody", "all_of_them"});
+        double seen = is_everybody ? all : 0;
+        for (const char* group : {"people", "foes", "number"})
+            if (!is_everybody && word.as(group)) seen = value_in(word, group);
+        if (seen < 1) continue;
+        word.meanings = {{is_only ? "people" : "most_unseen", fmt::format("{:.0f}", std::max(1.0, all - seen))}};
+        return;
     }
 }
 
@@ -213,7 +229,10 @@ void tell_counts(std::string_view kind, std::vector<Word>& when) {
     if (one_of(kind, {"our_tower", "their_tower", "tower"})) count_the_fallen(when);
     if (one_of(kind, {"spawns_soon", "spawned"})) count_soul_dragon(when);
     when = counted(kind, when);
-    if (kind == "several_unseen" && says_any(when, {"seen"})) count_the_dead(when);  // "对面只有三个人露头"
+    if (kind == "several_unseen" && says_any(when, {"seen"})) {
+        count_the_dead(when);  // "对面只有三个人露头"
+        count_the_unseen(when);
+    }
     if (one_of(kind, {"unseen", "several_unseen"})) count_the_missing(when);
     if (kind == "alone") count_himself(when);
 }

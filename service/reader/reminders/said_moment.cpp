@@ -6,9 +6,9 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "service/reader/language/people.hpp"
+#include "service/reader/reminders/denials.hpp"
 #include "service/reader/reminders/filling.hpp"
 #include "service/reader/reminders/left_out.hpp"
-#include "service/reader/reminders/opposites.hpp"
 #include "service/reader/reminders/words_of_moment.hpp"
 
 namespace tarnivel::reader {

@@ -190,7 +190,7 @@ void tell_bare_minute(std::vector<Word>& when) {
 // "In 5 minutes", "五分钟后": from now on
 void mark_time_from_now(std::vector<Word>& when) {
     // "If I haven't backed in 5 minutes"
-    if (says_any(when, {"not", "negation", "no_death_yet", "no_kill_yet"})) return;
+    if (says_any(when, {"not", "negation", "nobody", "no_death_yet", "no_kill_yet"})) return;
     for (std::size_t at = 0; at < when.size(); ++at) {
         const Meaning* time = when[at].as("time");
         if (!time) continue;

@@ -100,10 +100,6 @@ Plain without_settings(std::vector<Word> words) {
     return {std::move(words), settings};
 }
 
-}
-
-namespace {
-
 // "Stay home | until I have 1300 gold", "no recall | before level 6": by then it is over, and he hears that it's time.
 bool is_over_by_then(const Reading& reading, Part sentence) {
     const LeftOut& left = reading.conditions.left_out;
