@@ -117,7 +117,9 @@ Denials denials_in(Part when, std::string_view phrase, const std::vector<bool>& 
     Denials all{{}, false, std::vector<bool>(when.size())};
     for (Place no = when.begin(); no != when.end(); ++no) {
         const Place denied = denied_by(when, no);
-        if (denied == when.end() || (is_near_it && !means_any(*denied, {"moment", "objective", "near"}))) continue;
+        if (denied == when.end()) continue;
+        const bool is_time = phrase.starts_with("开局") && means_any(*denied, {"moment", "match_minute", "time"});
+        if (is_near_it && !is_time && !means_any(*denied, {"objective", "near"})) continue;
         // "The weak side | doesn't die. Every time I | die": the moment is told elsewhere.
         const auto is_told_again = [&](const Word& word) {
             return &word != &*denied && held[static_cast<std::size_t>(&word - when.data())] &&
@@ -130,7 +132,7 @@ Denials denials_in(Part when, std::string_view phrase, const std::vector<bool>& 
         if (std::ranges::any_of(when, is_told_again)) continue;
         if (tells_life(phrase, *denied) || (is_about_it && !is_opposite(phrase, *no, *denied))) {
             all.expressed[place_of(no)] = all.expressed[place_of(denied)] = true;
-        } else if (is_about_it && (!is_held(no) || denied->as("moment") || is_lack(*denied))) {
+        } else if (is_about_it && (!is_held(no) || is_time || is_lack(*denied))) {
             // A phrase may be there for what he hasn't done, "15分钟 | 还没 | 插眼", but not for a time that hasn't
             // come.
             all.excluded = between(std::min(no, denied)->text.data(), std::max(no, denied)->text.end());

@@ -11,6 +11,9 @@ namespace tarnivel::reader {
 enum class WrittenIn { editor, talk };
 double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place);  // of 1
 
+// "Use quick cast": whether he tells himself what to do, and asks for nothing
+bool is_order_to_himself(std::span<const Word> sentence);
+
 // A kind of moment: of "kinds" in service/resources/reminders.json, "cant", or several at once
 struct LikelyMoment {
     std::string_view kind;

@@ -3,7 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
-#include "service/reader/reminders/advice.hpp"
 #include "service/reader/reminders/denials.hpp"
 #include "service/reader/reminders/exceptions.hpp"
 #include "service/reader/reminders/left_out.hpp"
