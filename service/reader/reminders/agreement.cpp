@@ -113,7 +113,7 @@ std::string_view kind_of_kill(std::string_view found, Part when) {
     if (!one_of(found,
                 {"dies", "others_kills", "i_kill", "i_die", "kills", "multikill", "fewer_alive", "more_alive", "cant"}))
         return found;
-    if (says_any(when, {"gives_kills"})) return "deaths";  // "送了 | 三个人头"
+    if (says_any(when, {"gives_kills"}) && is_counted(when)) return "deaths";  // "送了 | 三个人头"
     const bool is_several = is_several_times(when);
     if (!found.ends_with("_alive") && is_player_killed(when)) return is_several ? "deaths" : "i_die";
     if (is_several && says_any(when, {"die"}))  // "dies twice"

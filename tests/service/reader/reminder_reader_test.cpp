@@ -98,7 +98,7 @@ TEST(ReminderReader, TurnsRoundWhatHeDenies) {
         {"对面中单没交闪提醒我别追", "none"},
         {"没推掉一塔提醒我推线", "none"},
         {"不是小龙是大龙刷新前一分钟提醒我", "none"},
-        {"我不在泉水的时候每3分钟提醒我插眼", "也许：每隔180秒: 插眼"},
+        {"我不在泉水的时候每3分钟提醒我插眼", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
@@ -252,7 +252,7 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"我死的比杀的多就说冷静", "也许：我KDA低于1, 我死亡数至少1: 冷静"},
         {"tell me when they have 2 towers left", "敌方防御塔被摧毁至少9座"},
         {"when the enemy top is 2 levels up say don't fight", "我比对位等级低至少2级: Don't fight"},
-        {"送了三个人头提醒我缩着", "也许：我死亡数至少3: 缩着"},
+        {"送了三个人头提醒我缩着", "我死亡数至少3: 缩着"},
         {"推完线提醒我回家", "我这路兵线到对面塔下持续3秒: 回家"},
         {"死七次就说下把换英雄", "我死亡数至少7: 下把换英雄"},
         {"血量一半以下蓝也快没了就叫我撤", "我的血量低于50%, 我的蓝量低于30%: 撤"},
