@@ -205,28 +205,28 @@ private:
 
     // "20 to | 25 minutes", "八分钟到 | 十四分钟", "between 5 and | 10": from when, and then until when
     std::optional<Measure> read_range() const {
-        const bool is_end = !words_.empty() && words_.back().as("from_minute");
-        const auto amount = read_amount(rest());
-        if (!amount || begins_with({"一", "到"})) return {};  // "一到八分钟": as soon as it's then
-        std::size_t end = amount->pieces;
+        const auto first = read_amount(rest());
+        if (!first || begins_with({"一", "到"})) return {};  // "一到八分钟": as soon as it's then
+        std::size_t end = first->pieces;
         const Meaning* unit = unit_at(end, end);
+        const auto seconds = [&] { return first->value * (unit ? parse_f64(unit->value).value_or(0) : minute); };
+        if (!words_.empty() && words_.back().as("from_minute")) return measure("to_minute", seconds(), end);
+
         const std::string lead = words_.empty() ? "" : ascii_lower(words_.back().text);
-        if (is_end) return measure("to_minute", amount->value * (unit ? seconds_in(*unit) : minute), end);
+        const std::string_view joint = lead == "between" ? "and" : "to";
         if ((unit && unit->group != "time") || end >= rest().size() ||
-            !one_of(pieces_[at_ + end].key, {lead == "between" ? "and" : "to", "-", "~", "到", "至"}))
+            !one_of(pieces_[at_ + end].key, {joint, "-", "~", "到", "至"}))
             return {};
         const std::size_t next = end + 1;
         const auto last = read_amount(rest(next));
-        if (!last || last->value <= amount->value) return {};
-        const Meaning* unit_of_last = unit_at(next + last->pieces, end);
-        if (unit_of_last ? unit_of_last->group != "time" : !one_of(lead, {"from", "between"})) return {};
-        const double seconds = unit_of_last ? seconds_in(*unit_of_last) : minute;
-        Measure from = measure("from_minute", amount->value * seconds, next);
+        if (!last || last->value <= first->value) return {};
+        const Meaning* last_unit = unit_at(next + last->pieces, end);
+        if (last_unit ? last_unit->group != "time" : !one_of(lead, {"from", "between"})) return {};
+        if (!unit) unit = last_unit;
+        Measure from = measure("from_minute", seconds(), next);
         from.meanings.push_back({"range", ""});
         return from;
     }
-
-    static double seconds_in(const Meaning& unit) { return parse_f64(unit.value).value_or(0); }
 
     // "0/3", "0 and 3", "0杠3": no kills and three deaths, and the other way round
     std::optional<Measure> read_score(const Amount& first) const {
