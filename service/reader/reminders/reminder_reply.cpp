@@ -63,7 +63,7 @@ public:
         if (!missing.is_null()) return with_open_numbers(std::move(spec), std::move(missing));
         if (is_playing_ && (is_doubtful_ || is_replaced_)) return with_draft("clarify", std::move(spec));
         if (is_replaced_ && !may_have_notes_)
-            return told(told_together(notes_.front(), has_draft_ ? note("draft_open") : ""));
+            return told(told_together(notes_.front(), note(has_draft_ ? "draft_open" : "not_set")));
         if (notes_.empty() || !may_have_notes_) return with_draft("composed", std::move(spec));
         // Only this form has a place for what he has to know.
         return Json::object(

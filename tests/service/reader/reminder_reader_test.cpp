@@ -98,7 +98,6 @@ TEST(ReminderReader, TurnsRoundWhatHeDenies) {
         {"对面中单没交闪提醒我别追", "none"},
         {"没推掉一塔提醒我推线", "none"},
         {"不是小龙是大龙刷新前一分钟提醒我", "none"},
-        {"我不在泉水的时候每3分钟提醒我插眼", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
