@@ -680,7 +680,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"when our adc is 2 levels below their adc remind me to peel", "none"},
         {"when enemy syndra is out of flash remind me to jump her", "敌方「辛德拉」没有闪现: Jump her"},
         {"when i have more than 80% mana remind me to poke", "none"},
-        {"when both inhibs are down remind me to end", "敌方水晶被摧毁: End"},
+        {"when both inhibs are down remind me to end", "敌方水晶被摧毁至少2座: End"},
         {"when we are down 2 people remind me to retreat", "我方至少2人60秒内复活: Retreat"},
         {"while the enemy jungler is dead remind me to push", "敌方打野阵亡: Push"},
         {"remind me 4 minutes after dragon dies to be there", "小龙被击杀: Be there"},
