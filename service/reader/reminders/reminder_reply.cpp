@@ -38,7 +38,7 @@ public:
           match_(request["match"]),
           is_playing_(text_of(request["mode"]) == "in_game"),
           has_draft_(request["context"].is_object()),
-          may_have_notes_(!is_playing_ && !has_draft_ && request["multiResultEnabled"] == Json(true)),
+          is_in_editor_(!is_playing_ && request["multiResultEnabled"] == Json(true)),
           reading_(reading),
           language_(language_of(said)),
           is_replaced_(reading["isReplaced"] == Json(true)) {
@@ -62,9 +62,14 @@ public:
         if (is_for_match_) spec.set("sessionOnly", true);  // that moment means nothing in the next match
         if (!missing.is_null()) return with_open_numbers(std::move(spec), std::move(missing));
         if (is_playing_ && (is_doubtful_ || is_replaced_)) return with_draft("clarify", std::move(spec));
-        if (is_replaced_ && !may_have_notes_)
-            return told(told_together(notes_.front(), note(has_draft_ ? "draft_open" : "not_set")));
-        if (notes_.empty() || !may_have_notes_) return with_draft("composed", std::move(spec));
+        // Beside an open draft the answer has no place for notes. Without it, the same words get them.
+        const bool may_have_notes = is_in_editor_ && !has_draft_;
+        if (is_replaced_ && !may_have_notes) {
+            Json asked = told(told_together(notes_.front(), note(is_in_editor_ ? "say_again" : "not_set")));
+            if (has_draft_) asked.set("draftDisposition", "replace_unsaved");
+            return asked;
+        }
+        if (notes_.empty() || !may_have_notes) return with_draft("composed", std::move(spec));
         // Only this form has a place for what he has to know.
         return Json::object(
             {{"schemaVersion", "coach_reminder_parse_v3"},
@@ -180,7 +185,7 @@ private:
 
     const std::string_view said_;
     const Json& match_;
-    const bool is_playing_, has_draft_, may_have_notes_;
+    const bool is_playing_, has_draft_, is_in_editor_;
     const Json& reading_;
     const std::string_view language_;
     std::vector<std::string> phrases_, beside_, events_, notes_;

@@ -120,6 +120,7 @@ TEST(ReminderReply, ReplacesNothingInSilence) {
         EXPECT_EQ(reply(replaced, "in_game")["kind"], Json("clarify")) << replaced;
         const Json asked = beside_draft(replaced);
         EXPECT_EQ(asked["kind"], Json("clarify")) << replaced;
+        EXPECT_EQ(asked["draftDisposition"], Json("replace_unsaved")) << "else he would be asked again and again";
         EXPECT_TRUE(text_of(asked["message"]).starts_with(text_of(reply(replaced)["notes"][0]))) << asked.to_text();
     }
     for (const char* said : {"tell me when drake is up", "when the baron buff runs out tell me to go back home"}) {
