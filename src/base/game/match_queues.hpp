@@ -19,6 +19,9 @@ inline constexpr std::int64_t advised_draft_queues[] = {400, 420, 440};
 inline constexpr std::int64_t known_respawn_queues[] = {400, 420, 430, 440};
 inline constexpr std::int64_t queues_before_swift_play[] = {400, 420, 430, 440, 490};
 
+// Others whose matches the player's list has while he plays there
+inline constexpr std::int64_t queues_listed_while_played[] = {aram_queue, 900, 1400, 1700, 1900, 2300};
+
 constexpr bool has_queue(std::span<const std::int64_t> queues, std::int64_t queue) {
     return std::ranges::find(queues, queue) != queues.end();
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include "base/game/great_monsters.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/objective_buffs.hpp"
 #include "coach/facts/value_model.hpp"
@@ -12,7 +13,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr int soul_dragons = 4;
+using great_monsters::dragons_for_soul;
 
 std::optional<double> number(std::optional<std::uint64_t> count) {
     return count ? std::optional(static_cast<double>(*count)) : std::nullopt;
@@ -184,11 +185,11 @@ private:
     void add_dragons(ValueFeatures& features) const {
         const auto found = taken_.find("dragon");
         const auto dragons = found == taken_.end() ? std::array<int, 2>{} : found->second;
-        const bool nobody_has_soul = std::ranges::max(dragons) < soul_dragons;
+        const bool nobody_has_soul = std::ranges::max(dragons) < dragons_for_soul;
         const auto lead = [&](int count) { return (dragons[0] == count) - (dragons[1] == count); };
         features["dragon_diff"] = dragons[0] - dragons[1];
-        features["soul_diff"] = (dragons[0] >= soul_dragons) - (dragons[1] >= soul_dragons);
-        features["soul_point_diff"] = nobody_has_soul ? lead(soul_dragons - 1) : 0;
+        features["soul_diff"] = (dragons[0] >= dragons_for_soul) - (dragons[1] >= dragons_for_soul);
+        features["soul_point_diff"] = nobody_has_soul ? lead(great_monsters::soul_point) : 0;
     }
 
     struct Fall {

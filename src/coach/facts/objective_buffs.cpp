@@ -1,6 +1,7 @@
 #include "coach/facts/objective_buffs.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/game/great_monsters.hpp"
 #include "base/game/live_snapshot.hpp"
 
 namespace tarnivel::coach {
@@ -10,7 +11,7 @@ namespace {
 using Kind = LiveEvent::Kind;
 
 constexpr double baron_lasts = 180, elder_lasts = 150;
-constexpr int soul_dragons = 4;  // dragons; the next one is an elder
+using great_monsters::dragons_for_soul;
 
 class KillReplay {
 public:
@@ -34,7 +35,7 @@ private:
 
     bool is_elder(const LiveEvent& event) const {
         return event.kind == Kind::dragon_killed &&
-               event.is_elder.value_or(std::max(state_.allies.dragons, state_.enemies.dragons) >= soul_dragons);
+               event.is_elder.value_or(std::max(state_.allies.dragons, state_.enemies.dragons) >= dragons_for_soul);
     }
 
     void credit(const LiveEvent& event) {
@@ -116,7 +117,7 @@ BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side
 }
 
 std::optional<int> BuffCounts::soul() const {
-    return dragons ? std::optional(*dragons >= soul_dragons ? 1 : 0) : std::nullopt;
+    return dragons ? std::optional(*dragons >= dragons_for_soul ? 1 : 0) : std::nullopt;
 }
 
 BuffCounts count_buff_holders(const OfficialBuffState& state, FightSide side, Attendees players, double game_time) {

@@ -7,6 +7,7 @@
 #include "base/core/numbers.hpp"
 #include "base/core/without_nulls.hpp"
 #include "base/game/combat_values.hpp"
+#include "base/game/great_monsters.hpp"
 #include "base/game/lane_paths.hpp"
 #include "base/game/map_regions.hpp"
 #include "coach/facts/fight_odds.hpp"
@@ -150,7 +151,6 @@ private:
 
     Json map_events() const {
         constexpr std::size_t most = 12;
-        constexpr int soul = 3;
         Json recent = Json::array();
         for (const LiveEvent& event : match_.events | std::views::reverse) {
             if (recent.size() == most) break;
@@ -159,10 +159,11 @@ private:
                                                     {"ageSec", rounded_i64(context_.game_time - event.time)},
                                                     {"dragonType", (*event.record)["DragonType"]}})));
         }
+        const int most_dragons = std::max(timers_.own_dragons, timers_.enemy_dragons);
         return Json::object({{"recent", std::move(recent)},
                              {"allyDragonsKnown", timers_.own_dragons},
                              {"enemyDragonsKnown", timers_.enemy_dragons},
-                             {"dragonSoulConfirmed", std::max(timers_.own_dragons, timers_.enemy_dragons) > soul},
+                             {"dragonSoulConfirmed", most_dragons >= great_monsters::dragons_for_soul},
                              {"dragonTypeUncertain", timers_.is_dragon_uncertain}});
     }
 

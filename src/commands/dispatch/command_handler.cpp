@@ -24,6 +24,8 @@ void CommandRegistry::add(std::string_view name, Known known) {
 void CommandRegistry::add(std::string_view name, CommandBody body) { add(name, Known{.body = std::move(body)}); }
 
 void CommandRegistry::add_in_order(std::string_view name, std::function<CommandBody()> arrive) {
+    const CommandEntry* command = command_table().find(name);
+    if (command && !command->async) panic(fmt::format("command {} answers at once: its calls are in order", name));
     add(name, Known{.arrive = std::move(arrive)});
 }
 

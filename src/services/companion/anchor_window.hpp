@@ -35,7 +35,6 @@ public:
 private:
     Result<Json> create(std::string_view persona, std::string_view source);
     Result<Json> show_again(std::optional<std::string_view> persona, std::string_view source);
-    Result<Json> reset_to(const LogicalRect& place, const LogicalRect& expanded, std::string_view source);
     Result<> activate(const LogicalRect& place);
     Result<> put(const LogicalRect& place);
     void remember(const LogicalRect& place, const LogicalRect& expanded);

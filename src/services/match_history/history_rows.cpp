@@ -12,8 +12,6 @@ namespace tarnivel::match_history {
 
 namespace {
 
-constexpr std::int64_t queues_listed_while_played[] = {450, 900, 1400, 1700, 1900, 2300};
-
 std::optional<Json> match_in(const Json& entry) {
     if (!entry.is_object()) return {};
     const Json* wrapped = entry["json"].is_object() ? &entry["json"] : nullptr;
@@ -29,7 +27,7 @@ std::optional<Json> match_in(const Json& entry) {
 QueueIds extra_history_queue_ids(const bridge::BridgeState& state) {
     QueueIds queues(std::begin(mayhem_queues), std::end(mayhem_queues));
     const std::int64_t current = state.inner.lock()->queue_id;
-    if (std::ranges::count(queues_listed_while_played, current) > 0) queues.push_back(current);
+    if (has_queue(queues_listed_while_played, current)) queues.push_back(current);
     return queues;
 }
 

@@ -1,5 +1,6 @@
 #include "services/match_history/history_sources.hpp"
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include "base/core/log.hpp"
 #include "base/game/match_queues.hpp"
@@ -126,9 +127,7 @@ WalkedHistory fetch_client_history(lcu::ClientLink& link, const Scope& scope, co
 
 std::vector<std::string> sgp_history_tags(const QueueIds& extra_queues) {
     QueueIds queues(std::begin(usual_queues), std::end(usual_queues));
-    for (const std::int64_t queue : extra_queues)
-        if (std::ranges::count(std::initializer_list<std::int64_t>{450, 900, 1400, 1700, 1900, 2300}, queue) > 0)
-            queues.push_back(queue);
+    std::ranges::remove_copy_if(extra_queues, std::back_inserter(queues), is_mayhem_queue_id);  // they have no tag
     std::vector<std::string> tags;
     for (const std::int64_t queue : queues) tags.push_back(fmt::format("q_{}", queue));
     return tags;

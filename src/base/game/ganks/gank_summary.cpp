@@ -4,6 +4,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/ganks/match_gank_profile.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/match_queues.hpp"
 
 namespace tarnivel {
@@ -30,7 +31,6 @@ std::optional<LaneCounts> lane_counts(const Json& lanes) {
 }
 
 bool gank_match_qualifies(const Json& detail) {
-    constexpr std::int64_t summoners_rift = 11;
     const Json& match = unwrapped_match(detail);
     if (const auto map = positive(match["mapId"].as_i64())) return map == summoners_rift;
     return is_usual_queue(match["queueId"].as_i64().value_or(0));

@@ -13,7 +13,8 @@ std::size_t ObjectiveQuestion::estimated_allies() const {
 }
 
 bool ObjectiveQuestion::is_critical() const {
-    return objective == "elder" || (objective == "dragon" && (enemy_dragons >= 2 || own_dragons >= 3));
+    return objective == "elder" ||
+           (objective == "dragon" && (enemy_dragons >= 2 || own_dragons >= great_monsters::soul_point));
 }
 
 bool ObjectiveQuestion::can_contest_critical() const {

@@ -2,6 +2,7 @@
 #include <optional>
 #include <string_view>
 #include <utility>
+#include "base/game/great_monsters.hpp"
 #include "coach/facts/arrivals.hpp"
 #include "coach/facts/fight_odds.hpp"
 
@@ -36,7 +37,7 @@ struct ObjectiveQuestion {
     std::size_t missing_allies() const { return most_enemies() > sure_allies() ? most_enemies() - sure_allies() : 0; }
 
     bool is_critical() const;  // an elder dragon, or one that decides about a soul
-    bool gives_them_soul() const { return objective == "dragon" && enemy_dragons >= 3; }
+    bool gives_them_soul() const { return objective == "dragon" && enemy_dragons >= great_monsters::soul_point; }
     bool can_contest_critical() const;
 
     const ArrivalRow* own_jungler() const { return row_of(arrival.own_jungler); }

@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/game/champion_lineup.hpp"
+#include "base/game/great_monsters.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/map_bands.hpp"
 #include "coach/facts/battlefield.hpp"
@@ -159,7 +160,6 @@ private:
     // What the enemies could take while the player is busy in his lane
     std::string_view stake() const {
         constexpr double soon = 60;
-        constexpr int before_soul = 3;
         const auto comes = [&](std::string_view objective) {
             return std::ranges::any_of(timers_.timers, [&](const ObjectiveTimer& timer) {
                 return timer.objective == objective && !timer.is_gone && timer.spawns_at - context_.game_time <= soon;
@@ -170,7 +170,7 @@ private:
         if (comes("baron")) return "baron";
         if (is_sure && comes("elder")) return "elder";
         if (is_sure && are_all_known && comes("dragon") &&
-            std::max(timers_.own_dragons, timers_.enemy_dragons) >= before_soul)
+            std::max(timers_.own_dragons, timers_.enemy_dragons) >= great_monsters::soul_point)
             return "soul_point";
         return is_base_open() ? "highground" : "";
     }

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/great_monsters.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
@@ -36,11 +37,10 @@ ConditionAnswer holds::self_carry(const ConditionContext& context) {
 }
 
 ConditionAnswer holds::objective_state(const Json& condition, const ConditionContext& context) {
-    constexpr double herald_leaves = 1185;
     const std::string_view objective = text_of(condition["objective"]), state = text_of(condition["state"]);
     if (!next_spawn("baron", context)) return {};
     const double now = context.player.game_time;
-    if (objective == "herald" && now >= herald_leaves) return {Truth::no};
+    if (objective == "herald" && now >= great_monsters::herald.leaves) return {Truth::no};
     // The one dragon's timer also stands for the elder's.
     const auto spawn = next_spawn(objective == "elder" ? "dragon" : objective, context);
     if (!spawn || spawn->objective != objective)
@@ -56,7 +56,6 @@ ConditionAnswer holds::objective_state(const Json& condition, const ConditionCon
 // Whether a lost fight would cost more than usual
 ConditionAnswer holds::stakes(const ConditionContext& context) {
     constexpr double soon = 60;
-    constexpr int soul_point = 3;
     const auto baron = next_spawn("baron", context), dragon = next_spawn("dragon", context);
     const auto dragons = dragons_taken(context.pass.match);
     const Truth open_base = base_structure_down(buildings_of(context.pass.match), context.player.team);
@@ -68,7 +67,7 @@ ConditionAnswer holds::stakes(const ConditionContext& context) {
     };
     if (is_soon(baron)) return because("baron");
     if (is_soon(dragon) && dragon->objective == "elder") return because("elder");
-    if (is_soon(dragon) && dragons && std::max(dragons->mine, dragons->theirs) >= soul_point)
+    if (is_soon(dragon) && dragons && std::max(dragons->mine, dragons->theirs) >= great_monsters::soul_point)
         return because("soul_point");
     if (open_base == Truth::yes) return because("highground");
     return {baron && dragons && open_base == Truth::no ? Truth::no : Truth::unknown};

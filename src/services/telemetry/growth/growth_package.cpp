@@ -3,6 +3,7 @@
 #include <numeric>
 #include "base/core/hashing.hpp"
 #include "base/game/ganks/match_gank_profile.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/match_queues.hpp"
 #include "services/settings/account_identity.hpp"
@@ -11,8 +12,6 @@
 namespace tarnivel::telemetry {
 
 namespace {
-
-constexpr std::int64_t summoners_rift = 11;
 
 // Objectives come at other times in other versions, and chances to be there would be wrong.
 Json::Items kept_chances(const Json& chances, const GamePatch& patch) {

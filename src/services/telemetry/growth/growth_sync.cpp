@@ -1,4 +1,5 @@
 #include "services/telemetry/growth/growth_sync.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/match_queues.hpp"
 #include "platform/web_view/application.hpp"
@@ -19,7 +20,6 @@ namespace {
 constexpr std::size_t most_finished = 5;
 
 bool is_ranked_match(const bridge::BridgeState& state, const Json& snapshot) {
-    constexpr std::int64_t summoners_rift = 11;
     const std::int64_t queue = bridge::current_game_facts(state).queue;
     return is_ranked_queue(queue) && json_integer(snapshot["gameData"]["mapNumber"]) == summoners_rift;
 }

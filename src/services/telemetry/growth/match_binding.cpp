@@ -1,6 +1,7 @@
 #include "services/telemetry/growth/match_binding.hpp"
 #include <algorithm>
 #include "base/game/ganks/match_gank_profile.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/settings/account_identity.hpp"
@@ -166,7 +167,6 @@ std::optional<std::int64_t> MatchBinding::opponent() const {
 }
 
 std::optional<MatchBinding> bind_growth_match(const Json& detail, const LiveRecord& record) {
-    constexpr std::int64_t summoners_rift = 11;
     const std::string_view puuid = settings::puuid_of_account(record.binding.scope.account);
     const Json& match = unwrapped_match(detail);
     if (puuid.empty() || json_integer(match["gameId"]) != record.game_id ||

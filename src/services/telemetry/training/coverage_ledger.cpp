@@ -5,6 +5,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "base/game/match_queues.hpp"
 
 namespace tarnivel::telemetry {
@@ -35,7 +36,6 @@ const Error invalid_entry("coverage_ledger_invalid_entry");
 }
 
 std::string_view CoveredMatch::Watch::eligibility() const {
-    constexpr std::int64_t summoners_rift = 11;
     if (!started || !live_seen || interrupted) return "unknown";
     if (saw_opt_out) return "opted_out";
     if ((map && map != summoners_rift) || (queue && !is_usual_queue(*queue))) return "unsupported";
