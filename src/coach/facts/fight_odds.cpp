@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/sorted_lists.hpp"
 #include "base/game/champion_lineup.hpp"
+#include "base/game/great_monsters.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/objective_buffs.hpp"
 
@@ -133,7 +134,7 @@ private:
     }
 
     int by_equipment() {
-        if (allies_.empty() || enemies_.empty()) return 0;  // nobody has no items
+        if (allies_.empty() && enemies_.empty()) return 0;
         if (!prices_) doubt("equipment_prices:neutral_fallback");
         if (!prices_) return 0;
         const auto ally = total_gold(FightSide::ally), enemy = total_gold(FightSide::enemy);
@@ -143,8 +144,7 @@ private:
     }
 
     bool has_buff(const OfficialBuffState& state, FightSide side) {
-        constexpr int soul = 4;
-        const bool has_soul = state.of(side).dragons >= soul && !of(side).empty();
+        const bool has_soul = state.of(side).dragons >= great_monsters::dragons_for_soul && !of(side).empty();
         if (has_soul) factor("buff:{}:dragon_soul", side_word(side));
         BuffHolder holder = side_holds_active_buff(state, side, of(side), moment_.game_time);
         for (std::string& reason : holder.reasons) doubt(std::move(reason));

@@ -46,6 +46,7 @@ TEST_F(FightOddsTest, CompareLevelsGoldAndPhase) {
     player(5).set("items", parsed(R"([{"itemID": 3115, "price": 500, "count": 1}])"));
     EXPECT_EQ(odds({2}, {5}).equipment_points, -1);
     EXPECT_EQ(odds({2}, {5}).verdict(), FightVerdict::unfavorable);
+    EXPECT_EQ(odds({}, {5}).equipment_points, -1) << "nobody has no items";
     player(2).set("championName", "Kayle");
     EXPECT_EQ(odds({2}, {6}, 899.9).phase_points, -1);
     EXPECT_EQ(odds({2}, {6}, 1500).phase_points, 1);
