@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/player_champion.hpp"
 #include "base/game/player_names.hpp"
 
 namespace tarnivel {
@@ -82,6 +83,13 @@ const LivePlayer* LiveMatch::named(std::string_view name) const {
     const auto all = snapshot_all_players(told());
     const Json* found = find_player_by_name(trim(name), all);
     return found ? at(static_cast<std::size_t>(found - all.data())) : nullptr;
+}
+
+const LivePlayer* LiveMatch::playing(std::string_view champion) const {
+    const std::string key = normalize_champion_key(champion);
+    return only_one(players, [&](const LivePlayer& player) {
+        return player.is_champion(key) || (!champion.empty() && player.champion_name == champion);
+    });
 }
 
 const Json& LiveMatch::told() const {

@@ -170,6 +170,8 @@ struct LiveMatch {
     const LivePlayer* player(std::string_view champion) const;
     const LivePlayer* player(Team team, std::string_view champion) const;
     const LivePlayer* named(std::string_view name) const;  // in one of the game's events, with or without the tag
+    // The same where nobody's name is told, and events have champions as the game writes them
+    const LivePlayer* playing(std::string_view champion) const;
 
     // The local player is one of his allies. Who has no team is neither.
     bool is_ally(const LivePlayer& player) const { return own_team != Team::unknown && player.team == own_team; }

@@ -8,7 +8,6 @@
 #include "base/game/patch_version.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
-#include "base/game/player_names.hpp"
 
 // The one place that knows the game's document by its keys, and what older recordings lack.
 namespace tarnivel {
@@ -207,7 +206,7 @@ Kind kind_named(std::string_view name) {
 
 class EventReading {
 public:
-    explicit EventReading(const Json& document) : players_(snapshot_all_players(document)) {}
+    explicit EventReading(const LiveMatch& match) : match_(match) {}
 
     // Nothing for an event that doesn't say what happened when
     std::optional<LiveEvent> read(const Json& record) {
@@ -248,20 +247,21 @@ private:
     std::optional<std::size_t> place_of(std::string_view name) {
         if (name.empty()) return {};
         const auto [known, is_new] = places_.try_emplace(name);
-        if (is_new)
-            if (const Json* player = find_player_by_name(name, players_))
-                known->second = static_cast<std::size_t>(player - players_.data());
+        if (!is_new) return known->second;
+        const LivePlayer* player = match_.named(name);
+        if (!player) player = match_.playing(name);
+        if (player) known->second = player->place;
         return known->second;
     }
 
-    const std::span<const Json> players_;
+    const LiveMatch& match_;
     std::map<std::string_view, std::optional<std::size_t>> places_;
 };
 
 void read_events(const Json& events, LiveMatch& match) {
     match.tells_events = events.is_array();
     match.events.reserve(events.size());
-    EventReading reading(match.told());
+    EventReading reading(match);
     std::optional<std::uint64_t> last_id;
     for (const Json& record : events.items()) {
         auto event = reading.read(record);

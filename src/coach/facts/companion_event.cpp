@@ -38,6 +38,7 @@ std::string_view hint_of(std::uint64_t importance) {
 
 std::string_view role_of(const LiveMatch& match, std::string_view name) {
     const LivePlayer* player = match.named(name);
+    if (!player) player = match.playing(name);
     return player && player->role != MatchRole::unknown ? match_role_label(player->role) : "";
 }
 

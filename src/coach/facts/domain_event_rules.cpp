@@ -6,7 +6,6 @@
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/context/identity.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/event_evidence.hpp"
@@ -17,20 +16,11 @@ namespace tarnivel::coach {
 
 namespace {
 
-// Where nobody's name is told, events name players by their champions.
-const LivePlayer* playing(const LiveMatch& match, std::string_view champion) {
-    const std::string key = normalize_champion_key(champion);
-    const auto found = std::ranges::find_if(match.players, [&](const LivePlayer& player) {
-        return player.is_champion(key) || (!champion.empty() && player.champion_name == champion);
-    });
-    return found == match.players.end() ? nullptr : &*found;
-}
-
 // Somebody whom an event names: a player of the match, or not
 struct NamedPlayer {
     NamedPlayer(const LiveMatch& match, std::string_view its_name) : name(its_name), player(match.named(its_name)) {
         if (!player) {
-            player = playing(match, name);
+            player = match.playing(name);
             is_told_by_champion = player != nullptr;
         }
     }

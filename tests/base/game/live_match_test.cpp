@@ -118,6 +118,21 @@ TEST(LiveMatch, KnowsBotsByTheirChampions) {
     EXPECT_EQ(match.named("Ashe"), nullptr) << "a player, who has a name";
 }
 
+TEST(LiveMatch, KnowsPlayersInEventsByTheirChampions) {
+    Json told = parsed(answer);
+    Json& kill = told.member("events").member("Events").item(1);
+    kill.set("KillerName", "孙悟空");
+    kill.set("VictimName", "Darius");
+    kill.set("Assisters", Json::array({"Zed"}));
+    const LiveMatch match = live_match(told);
+    EXPECT_EQ(match.at(match.events[1].killer), match.me());
+    EXPECT_EQ(match.at(match.events[1].victim), match.lane_opponent());
+    EXPECT_TRUE(match.events[1].has_part(1)) << "a name comes first, whatever he plays";
+
+    told.member("allPlayers").item(3).set("rawChampionName", "game_character_displayname_Darius");
+    EXPECT_FALSE(live_match(told).events[1].victim) << "two play him";
+}
+
 // Nothing of what is missing may read as a no.
 TEST(LiveMatch, LeavesOutWhatTheGameDidntTell) {
     const LiveMatch nothing = live_match("{}");
