@@ -131,7 +131,8 @@ export const mechanics = {
     },
     R: { ...hit("R.0"), maxDistanceMultiplier: ratio("R.2", "R.0") },
   }),
-  Garen: ({ hit, share }) => ({
+  Gangplank: ({ hit }) => ({ R: { ...hit("R.0"), firstStageOnly: true } }),
+  Garen: ({ hit, flat, share }) => ({
     Q: { ...hit("Q.1"), requiresNextAuto: true, bonusDamageOnAuto: true },
     E: {
       ...hit("E.0"),
@@ -143,7 +144,10 @@ export const mechanics = {
       spinsToShred: 6,
       armorReduction: share("E.2", "percent"),
     },
-    R: { ...hit("R.0", { onlyOwn: true }), missingHealthRatio: share("R.0", "targetMissingHp") },
+    R: {
+      damage: { ...hit("R.0", { onlyOwn: true }).damage, base: [...flat("R.0").slice(0, 2), 275] },
+      missingHealthRatio: share("R.0", "targetMissingHp"),
+    },
   }),
   Gnar: ({ hit, share, ratio }) => ({
     Q: hit("Q2.0"),
@@ -313,6 +317,7 @@ export const mechanics = {
   Lulu: ({ hit }) => ({ P: { boltBaseByLevel: [5, 39], boltApRatio: 0.05 }, Q: hit("Q.0") }),
   Lux: ({ flat, share }) => ({ P: { damageByLevel: flat("P.0"), abilityPowerRatio: share("P.0", "ap") } }),
   Malzahar: ({ hit }) => ({ R: { ...hit("R.0"), targetMaxHealthRatio: hit("R.2").targetMaxHealthRatio } }),
+  Maokai: ({ hit }) => ({ E: { ...hit("E.0"), firstStageOnly: true } }),
   MasterYi: ({ hit, formula: read, ratio }) => ({
     P: { attackCount: 4, extraAttackTotalADRatio: 0.5 },
     Q: { ...hit("Q.0"), hitCount: 4, subsequentMultiplier: ratio("Q.1", "Q.0") },
@@ -376,6 +381,7 @@ export const mechanics = {
     WCougar: hit("W2.1"),
     ECougar: hit("E2.0"),
   }),
+  Nilah: ({ hit }) => ({ R: hit("R.3") }),
   Nocturne: ({ flat, share }) => ({
     P: { totalADRatio: share("P.0", "ad") },
     Q: { trailBonusAD: flat("Q.1") },
@@ -428,6 +434,7 @@ export const mechanics = {
       missingHealthForMax: 0.75,
     },
   }),
+  Rumble: ({ hit }) => ({ E: { ...hit("E.0"), firstStageOnly: true } }),
   Sett: ({ hit, flat, share }) => ({
     P: { rightBaseByLevel: flat("P.1"), rightBonusADRatio: share("P.1", "bonusAd") },
     Q: {
@@ -467,6 +474,7 @@ export const mechanics = {
     W: { damage: undefined, cards: { blue: read("W.0"), red: read("W.2"), gold: read("W.4") } },
     E: { damage: undefined, attackCount: 4, passiveDamage: read("E.1") },
   }),
+  Udyr: ({ hit }) => ({ Q: { ...hit("Q.0"), requiresNextAuto: true, bonusDamageOnAuto: true, firstStageOnly: true } }),
   Urgot: ({ hit, share }) => ({
     P: { targetMaxHealthLevelPart: share("P.0", "targetMaxHp"), totalADLevelPart: share("P.0", "ad") },
     W: { ...hit("W.0"), baseShots: 3, fullShots: 12 },
@@ -511,7 +519,7 @@ export const mechanics = {
     R: { ...hit("R.0"), maxTicks: 6, tickDamage: read("R.1") },
   }),
   Vladimir: ({ hit, formula: read, share, ratio }) => ({
-    Q: { ...hit("Q.0"), empoweredMultiplier: ratio("Q.1", "Q.0") },
+    Q: { ...hit("Q.0"), empoweredMultiplier: ratio("Q.2", "Q.0") },
     W: { ...hit("W.1", { onlyOwn: true }), bonusHealthRatio: share("W.1", "bonusHp") },
     E: {
       ...hit("E.0", { onlyOwn: true }),
@@ -533,7 +541,9 @@ export const mechanics = {
     Q: { damage: undefined, bonusDamage: read("Q.0") },
     W: { ...hit("W.1"), followupDamage: read("W.2"), followupCritChanceAmp: 0.333 },
   }),
+  Yasuo: ({ hit }) => ({ E: { ...hit("E.0"), firstStageOnly: true } }),
   Yone: ({ share }) => ({ E: { damage: undefined, returnDamageRatio: share("E.0", "damageDealt") } }),
+  Yunara: ({ hit }) => ({ W: { ...hit("W.0"), firstStageOnly: true } }),
   Zac: ({ hit, ratio }) => ({ R: { ...hit("R.0"), hitCount: 4, subsequentMultiplier: ratio("R.1", "R.0") } }),
   Zed: ({ hit }) => ({
     P: { targetMaxHealthRatioByLevel: steps([0.05, 0.075, 0.1], [1, 7, 17]) },

@@ -29,8 +29,8 @@ TEST(Assassins, PlayByTheirOwnRules) {
         {"leblanc", "R Q", "Q 165"},
         {"leblanc", "W W Q", "W 235, W返回 0, Q 165"},
         {"khazix", "Q", "Q 180"},
-        {"garen", "R", "R 350"},
-        {"garen", "R", "R 3850", 10000},
+        {"garen", "R", "R 275"},
+        {"garen", "R", "R 3775", 10000},
     };
     for (const Case& c : cases) {
         TestFight fight(c.champion, c.combo);

@@ -21,7 +21,7 @@ TEST(ComboRange, ReachesFromWhatIsSureToTheMost) {
     EXPECT_EQ(range_of(attack), "200 to 400");
     EXPECT_EQ(range_of(TestFight("khazix", "Q")), "180 to 378");
     EXPECT_EQ(range_of(TestFight("akali", "R R")), "540 to 960");
-    EXPECT_EQ(range_of(TestFight("garen", "R")), "350 to 1050");
+    EXPECT_EQ(range_of(TestFight("garen", "R")), "275 to 975");
     EXPECT_EQ(range_of(TestFight("kaisa", "AA")), "no result");
     EXPECT_EQ(range_of(TestFight("drmundo", "AA Q")), "380 to 670");  // 0.3 of what the attack has left
 

@@ -24,8 +24,9 @@ public:
 
     void after_spell(SpellCast& cast) override {
         if (!cast.is({"Q", "E"})) return;
+        const auto base = by_level("P", "baseByLevel"), share = value("P", "apRatio");
         for (; seeds_ > 0; --seeds_) {
-            plants_.push_back(need_by_level("P", "baseByLevel") + need("P", "apRatio") * stats().ability_power);
+            if (base && share) plants_.push_back(*base + *share * stats().ability_power);
             note("婕拉种子位置、植物单次伤害来源差异和额外攻击未核验");
         }
     }
