@@ -12,8 +12,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-// Whoever answers a question knows it, and says the conclusion alone where the whole would be longer.
-constexpr std::size_t longest_answer = 110;
 constexpr int usual_priority = 40, pressing_priority = 60;
 
 struct Line {
@@ -271,7 +269,7 @@ private:
             decision["schemaVersion"].as_text() == "coach_notice_v1" && decision["kind"].as_text() == "custom";
         const std::size_t most = is_custom                  ? max_speech_chars(decision, english_)
                                  : is_sentence              ? (english_ ? 200u : 120u)
-                                 : is_live_answer(decision) ? longest_answer
+                                 : is_live_answer(decision) ? longest_spoken_answer
                                                             : 96u;
         if (line->expires_at_ms <= now_ || count_characters(line->text) > most || (is_sentence && !may_start(decision)))
             return;

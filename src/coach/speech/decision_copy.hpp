@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <cstdint>
 #include <string_view>
 #include "base/core/json.hpp"
@@ -9,6 +10,9 @@ namespace tarnivel::coach {
 struct VoiceContext {
     std::string_view game_id, role, plan_id;
 };
+
+// In characters. Whoever answers a question knows it, and says the conclusion alone where the whole would be longer.
+inline constexpr std::size_t longest_spoken_answer = 110;
 
 // Writes into the card's `speech` what is said of its decision; {enabled: false} when nothing is.
 void apply_voice_copy(Json& card, const VoiceContext& context, std::uint64_t now_ms);

@@ -97,6 +97,11 @@ TEST_F(ComboAnswers, SayThatAnAbilityCantMissOnlyWhereThatIsKnown) {
     EXPECT_THAT(line("What if E misses?", "en-US"), HasSubstr("not reviewed yet")) << "his pull, which deals nothing";
 }
 
+TEST_F(ComboAnswers, LeaveOutWhatNobodyKnows) {
+    set(2, R"({"championName": "Zyra", "rawChampionName": "game_character_displayname_Zyra"})");
+    EXPECT_THAT(line("W E Q多少伤害"), HasSubstr("种子伤害未计"));
+}
+
 TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
     set(7, R"({"items": [{"itemID": 3157, "slot": 0, "count": 1}]})");
     const Json stasis = ask("R多少血能秒");
@@ -110,8 +115,12 @@ TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
 
 TEST_F(ComboAnswers, TellTheDeadWhatTheyWillDealOnceTheyAreBack) {
     const std::string alive = line("我一套多少伤害");
+    const std::string in_english = line("What does my combo do?", "en-US");
     set(2, R"({"isDead": true, "respawnTimer": 20.0})");
     EXPECT_EQ(line("我一套多少伤害"), "等你复活：" + alive);
+    const Json told = ask("What does my combo do?", R"({"family": "combat_budget", "targetRef": "p7"})", "en-US");
+    EXPECT_EQ(text_of(told["voiceLine"]), in_english) << "there is no room for more";
+    EXPECT_THAT(text_of(told["caption"]), testing::StartsWith("Once you're back: "));
 }
 
 // Whatever is known of the player's combo, he can't use it on her now.
@@ -295,6 +304,11 @@ TEST_F(ComboAnswers, OfferOneComboAfterTheOther) {
         EXPECT_EQ(heard.size(), 3);
         EXPECT_EQ(text_of(answer["voiceLine"]), is_english ? "There are no more matching reference combos right now."
                                                            : "目前没有其他符合条件的参考连招了。");
+    }
+    for (const auto& [words, locale] :
+         {std::pair("最快的连招", "zh-CN"), {"Which combo has the most damage?", "en-US"}}) {
+        plan = {};
+        EXPECT_EQ(ask(words, nothing, locale)["evidence"]["available"], Json(true)) << words;
     }
     set(2, R"({"championName": "Twitch", "rawChampionName": "game_character_displayname_Twitch"})");
     plan = {};

@@ -11,6 +11,10 @@ namespace {
 
 constexpr std::string_view advice_source = "combo_reference_browse";
 
+// Which combo deals the most, is over first or takes the fewest actions depends on the match, so none is written as
+// that: who asks for one hears any.
+constexpr std::string_view written_kinds[] = {"example", "short", "skills"};
+
 struct Candidate {
     std::vector<std::string> actions;
     std::string category;
@@ -33,9 +37,9 @@ public:
         const bool accepts = offer["sequence"].is_array();
         const std::string_view wanted =
             accepts ? text_of(offer["category"]) : intent_["comboBrowseCategory"].as_text().value_or("any");
+        const bool is_any = std::ranges::find(written_kinds, wanted) == std::end(written_kinds);
         const Candidate* chosen = first([&](const Candidate& candidate) {
-            return (wanted == "any" || candidate.category == wanted) &&
-                   (!accepts || candidate.sequence() == offer["sequence"]);
+            return (is_any || candidate.category == wanted) && (!accepts || candidate.sequence() == offer["sequence"]);
         });
         if (chosen) return tell(*chosen);
         if (accepts) return tell_unavailable();
@@ -55,7 +59,7 @@ private:
 
     void collect() {
         add(reference_combo(champion_, true), "example");
-        for (const char* category : {"example", "short", "skills", "max", "fastest", "fewest"})
+        for (const std::string_view category : written_kinds)
             for (const Json& other : other_combos(champion_).items())
                 if (other["category"] == Json(category)) add(texts_of(other["actions"]), category);
     }

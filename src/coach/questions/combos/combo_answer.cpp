@@ -9,6 +9,7 @@
 #include "coach/questions/combos/combo_words.hpp"
 #include "coach/questions/combos/damage_telling.hpp"
 #include "coach/questions/combos/fight_telling.hpp"
+#include "coach/speech/decision_copy.hpp"
 
 namespace tarnivel::coach {
 
@@ -100,12 +101,16 @@ private:
         return is_english(in_.locale) ? std::string(caption) : clip_caption(caption, is_fight_ ? 200 : 160);
     }
 
-    // What the player asks while he is dead is what he will deal.
+    // What the player asks while he is dead is what he will deal. The caption says so even where the line has no room.
     void tell_once_back(Json& told) const {
         if (!std::as_const(told)["evidence"]["total"].is_number()) return;
-        for (const char* key : {"voiceLine", "caption"})
-            told.set(key,
-                     native_text(in_.locale, "duel.once_back", fmt::arg("line", text_of(std::as_const(told)[key]))));
+        const auto once_back = [&](const char* key) {
+            return std::string(
+                native_text(in_.locale, "duel.once_back", fmt::arg("line", text_of(std::as_const(told)[key]))));
+        };
+        told.set("caption", once_back("caption"));
+        const std::string line = once_back("voiceLine");
+        if (count_characters(line) <= longest_spoken_answer) told.set("voiceLine", line);
     }
 
     // Figures hold for when he is back. Without any, that he is dead is the answer.
