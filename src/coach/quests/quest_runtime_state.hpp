@@ -14,7 +14,7 @@ struct QuestTick {
     const Json& plan;
     const Json& previous_state;
     const Json &jungle_state, &jungle_status;  // for junglers; else null
-    const Json& lane_pressure;                 // null when nobody saw the lanes, and for laners after laning
+    const Json& lane_pressure;                 // null when nobody saw the lanes
     const Json &client_context, &screen;       // what other programs report, and what was seen
 };
 

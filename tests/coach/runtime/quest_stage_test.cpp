@@ -156,6 +156,25 @@ TEST_F(QuestStageTest, ALanerIsGivenPointsForHowHisLaneStands) {
     EXPECT_EQ(earned(), Json(3));
 }
 
+TEST_F(QuestStageTest, ALanerIsGivenPointsForPressedSideLanesAfterLaning) {
+    coach.game_time = 1300;
+    coach.client_context.set("selfPosition", parsed(R"({"region": "dragon pit"})"));
+    {
+        const auto state = coach.live.lock();
+        state->quests.current_quest_plan = parsed(R"({"schemaVersion": "quest_plan_v1", "role": "MID",
+            "phaseGroups": [{"phaseId": "post_laning_plan", "activeTaskIds": ["sidewave_care"]}],
+            "tasksById": {"sidewave_care": {"taskId": "sidewave_care",
+                                            "activeWindow": {"startSec": 840, "endSec": 1500}}}})");
+        state->quests.plan_request_in_flight = true;  // so that nothing changes during the tick
+    }
+    for (const char* frame : {"1", "2"})
+        sidecar::record_lane_pressure_sample(coach.services.sidecar.core().state.lock()->lane_pressure,
+                                             coach.clock.unix_ms_u64(), frame,
+                                             parsed(R"({"bot": {"is_enemy_pressing": true, "confidence": 0.9}})"));
+    run();
+    EXPECT_EQ(told["tasksById"]["sidewave_care"]["rawScore"], Json(1));
+}
+
 TEST_F(QuestStageTest, TheRoleInFightsGoesAlongInItsOwnMatchOnly) {
     for (const auto& [game, is_told] : {std::pair(7, true), std::pair(8, false)}) {
         coach.live.lock()->quests = {.teamfight_role_profile = parsed(fmt::format(

@@ -81,8 +81,7 @@ private:
         }
         const bool is_jungler = tick_.role == MatchRole::jungle;
         const auto jungle = is_jungler ? quest_jungle_context(live_, tick_) : QuestJungleContext();
-        // While laning lasts, how a lane stands earns its own player points too.
-        const Json pressure = is_jungler || phase_ == early_plan ? current_ostrel_lane_priority(services_) : Json();
+        const Json pressure = current_ostrel_lane_priority(services_);
         return build_quest_runtime_state({.match = tick_.match,
                                           .domain_events = *events,
                                           .game_time = tick_.game_time,
