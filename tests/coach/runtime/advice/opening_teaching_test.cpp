@@ -87,6 +87,28 @@ TEST_F(OpeningLesson, IsNarratedWhereItIsNoReminder) {
     EXPECT_THAT(application.managed().get<ReminderRuntime>().lessons.lock()->books, IsEmpty());
 }
 
+// Items and skills change with it, and the game tells nothing yet.
+TEST_F(OpeningLesson, IsAskedForWithTheGamesPatchWhileTheMatchLoads) {
+    http.fail(match_data, http_failure::connect);
+    {
+        Json session = parsed(R"({"gameData": {"gameId": 7001, "queue": {"id": 420}}})");
+        int champion = 0;
+        for (const char* team : {"teamOne", "teamTwo"})
+            for (const char* position : {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"})
+                session.member("gameData")
+                    .member(team)
+                    .push(Json::object({{"championId", ++champion},
+                                        {"puuid", champion == 3 ? "me" : fmt::format("p{}", champion)},
+                                        {"selectedPosition", position}}));
+        const auto inner = bridge.inner.lock();
+        inner->gameflow_session = session;
+        inner->lcu_runtime_catalog = parsed(R"({"gameVersion": "16.15.700.1234"})");
+    }
+    tick();
+    ASSERT_TRUE(http.wait_for(lessons));
+    EXPECT_EQ(parsed(http.seen().back().body)["context"]["patch"], Json("16.15"));
+}
+
 TEST_F(OpeningLesson, OfAnotherMatchReachesNobody) {
     http.hold(lessons);
     see_match(30, false);
