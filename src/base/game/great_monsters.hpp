@@ -15,7 +15,7 @@ inline constexpr Coming herald{.appears = 900, .leaves = 1185};
 inline constexpr Coming baron{.appears = 1200, .returns = 360};
 
 inline constexpr int all_grubs = 3;
-inline constexpr int dragons_for_soul = 4;  // of one team
+inline constexpr int dragons_for_soul = 4;               // of one team
 inline constexpr int soul_point = dragons_for_soul - 1;  // the next one gives it
 
 }

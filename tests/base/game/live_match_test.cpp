@@ -129,7 +129,9 @@ TEST(LiveMatch, KnowsPlayersInEventsByTheirChampions) {
     EXPECT_EQ(match.at(match.events[1].victim), match.lane_opponent());
     EXPECT_TRUE(match.events[1].has_part(1)) << "a name comes first, whatever he plays";
 
-    told.member("allPlayers").item(3).set("rawChampionName", "game_character_displayname_Darius");
+    Json& other = told.member("allPlayers").item(3);
+    other.set("championName", "诺手");
+    other.set("rawChampionName", "game_character_displayname_Darius");
     EXPECT_FALSE(live_match(told).events[1].victim) << "two play him";
 }
 

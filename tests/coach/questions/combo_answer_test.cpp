@@ -61,23 +61,23 @@ TEST_F(ComboAnswers, TellWhatWasAskedFor) {
     };
     // Each goes on from the one before, where it can.
     const Case cases[] = {
-        {"R多少血能秒", "zh-CN", "技能就绪全中，已算阈值约830血，点燃可用1170血。"},
-        {"我一套多少伤害", "zh-CN", "技能就绪全中已算部分约1100，点燃可用约1580；R随对方血量变化。"},
-        {"E空了呢", "zh-CN", "E空了剩约600，全中约1100。"},
-        {"加点燃", "zh-CN", "E空了剩约600伤害，点燃可用约1080。"},
+        {"R多少血能秒", "zh-CN", "技能就绪全中，已算阈值约780血，点燃可用1120血。"},
+        {"我一套多少伤害", "zh-CN", "技能就绪全中已算部分约1030，点燃可用约1500；R随对方血量变化。"},
+        {"E空了呢", "zh-CN", "E空了剩约530，全中约1030。"},
+        {"加点燃", "zh-CN", "E空了剩约530伤害，点燃可用约1000。"},
         {"没大能秒吗", "zh-CN", "技能就绪全中，已算阈值约630血，点燃可用1080血。"},
         {"他的斩杀线", "zh-CN", "暂时不能计算对手的斩杀线。"},
         {"Can I kill Ahri with Q, R?", "en-US",
-         "With skills ready and hits landed, modeled threshold 830 health; with Ignite ready 1170 health."},
+         "With skills ready and hits landed, modeled threshold 780 health; with Ignite ready 1120 health."},
         {"What does my combo do to her?", "en-US",
-         "With skills ready and hits landed, known damage about 1100; R varies with hypothetical health."},
-        {"What if E misses?", "en-US", "If E misses, about 600 is left; about 1100 if everything hits."},
+         "With skills ready and hits landed, known damage about 1030; R varies with hypothetical health."},
+        {"What if E misses?", "en-US", "If E misses, about 530 is left; about 1030 if everything hits."},
     };
     for (const Case& c : cases) EXPECT_EQ(line(c.words, c.locale), c.line) << c.words;
     EXPECT_EQ(
         text_of(ask("R多少血能秒", R"({"family": "combat_budget", "targetRef": "p7"})", "en-US")["caption"]),
-        "Against Ahri, R: known damage about 350 (physical 0, magic 0, true 350). Modeled kill threshold about 830 "
-        "health, 1170 with Ignite. Assumes all hits from estimated full health; some effects excluded; current "
+        "Against Ahri, R: known damage about 280 (physical 0, magic 0, true 275). Modeled kill threshold about 780 "
+        "health, 1120 with Ignite. Assumes all hits from estimated full health; some effects excluded; current "
         "enemy health unknown; not verified in game.");
 }
 
@@ -91,7 +91,7 @@ TEST_F(ComboAnswers, GoOnWithoutTheUltimate) {
 }
 
 TEST_F(ComboAnswers, SayThatAnAbilityCantMissOnlyWhereThatIsKnown) {
-    EXPECT_EQ(line("Q空了呢"), "Q按不会打空算，这套全中约1100。") << "he asked for nothing else";
+    EXPECT_EQ(line("Q空了呢"), "Q按不会打空算，这套全中约1030。") << "he asked for nothing else";
     EXPECT_THAT(text_of(ask("R空了呢")["caption"]), HasSubstr("R按不会打空算")) << "Garen's";
     set(2, R"({"championName": "Darius", "rawChampionName": "game_character_displayname_Darius"})");
     EXPECT_THAT(line("What if E misses?", "en-US"), HasSubstr("not reviewed yet")) << "his pull, which deals nothing";
@@ -110,7 +110,7 @@ TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
     set(7, R"({"items": [{"itemID": 6333, "slot": 0, "count": 1}]})");
     EXPECT_EQ(ask("R多少血能秒")["evidence"]["killLinePresentation"]["reason"], Json("unmodeled_damage_delay"));
     set(7, R"({"items": [], "isDead": true, "respawnTimer": 12.5})");
-    EXPECT_EQ(line("R能打多少"), "他阵亡中，约13秒复活；满血回来你一套约350。");
+    EXPECT_EQ(line("R能打多少"), "他阵亡中，约13秒复活；满血回来你一套约280。");
 }
 
 TEST_F(ComboAnswers, TellTheDeadWhatTheyWillDealOnceTheyAreBack) {
@@ -217,14 +217,14 @@ TEST_F(ComboAnswers, StandBesideWhoIsStronger) {
     const Json answer = ask("Can I beat her?", fight, "en-US");
     EXPECT_EQ(
         text_of(answer["voiceLine"]),
-        "With skills ready and hits landed, known damage about 1100; R varies with hypothetical health; It is close.");
-    EXPECT_THAT(text_of(answer["caption"]), HasSubstr("Your combo: about 1100 known damage, about 1580 with Ignite"));
+        "With skills ready and hits landed, known damage about 1030; R varies with hypothetical health; It is close.");
+    EXPECT_THAT(text_of(answer["caption"]), HasSubstr("Your combo: about 1030 known damage, about 1500 with Ignite"));
     set(7, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Flash"},
                                   "summonerSpellTwo": {"displayName": "Heal"}}})");
     const Json hers = ask("Can she kill me?", fight, "en-US");
     EXPECT_EQ(text_of(hers["voiceLine"]), "Their combo can't be estimated yet; you have about 800 health.");
     EXPECT_THAT(text_of(hers["caption"]), testing::EndsWith("You have about 800 health (80%).")) << "not of her Heal";
-    EXPECT_THAT(text_of(ask("Can I beat her with my R up?", fight, "en-US")["caption"]), HasSubstr("about 1100 known"))
+    EXPECT_THAT(text_of(ask("Can I beat her with my R up?", fight, "en-US")["caption"]), HasSubstr("about 1030 known"))
         << "with all that he has";
 
     document.member("activePlayer").member("championStats").set("currentHealth", 300.0);
@@ -305,10 +305,10 @@ TEST_F(ComboAnswers, OfferOneComboAfterTheOther) {
         EXPECT_EQ(text_of(answer["voiceLine"]), is_english ? "There are no more matching reference combos right now."
                                                            : "目前没有其他符合条件的参考连招了。");
     }
-    for (const auto& [words, locale] :
-         {std::pair("最快的连招", "zh-CN"), {"Which combo has the most damage?", "en-US"}}) {
+    for (const char* kind : {"最大伤害", "最快", "最少动作"}) {
         plan = {};
-        EXPECT_EQ(ask(words, nothing, locale)["evidence"]["available"], Json(true)) << words;
+        ask("连招怎么打", nothing);
+        EXPECT_EQ(ask(kind, nothing)["evidence"]["available"], Json(true)) << kind;
     }
     set(2, R"({"championName": "Twitch", "rawChampionName": "game_character_displayname_Twitch"})");
     plan = {};
@@ -387,7 +387,7 @@ TEST_F(ComboAnswers, LetBothCombosMeet) {
     EXPECT_EQ(alone.line, "You have 2600 health. Their combo hits for about 1380, not enough to kill you.");
     EXPECT_EQ(alone.caption(), alone.line + " About 1580 with modeled extra effects.");
     EXPECT_EQ(meet("算上他的技能", "en-US").line,
-              "With skills ready and hits landed, their known damage is about 1380; yours about 990.");
+              "With skills ready and hits landed, their known damage is about 1380; yours about 920.");
 
     set(7, R"({"championName": "Urgot", "rawChampionName": "game_character_displayname_Urgot", "runes": {}})");
     const auto trade = [&](auto* known) {

@@ -106,7 +106,10 @@ TEST_F(OpeningLesson, IsAskedForWithTheGamesPatchWhileTheMatchLoads) {
     }
     tick();
     ASSERT_TRUE(http.wait_for(lessons));
-    EXPECT_EQ(parsed(http.seen().back().body)["context"]["patch"], Json("16.15"));
+    const auto seen = http.seen();
+    const auto asked = std::ranges::find(seen, lessons, [](const auto& each) { return each.method + " " + each.url; });
+    ASSERT_NE(asked, seen.end());
+    EXPECT_EQ(parsed(asked->body)["context"]["patch"], Json("16.15"));
 }
 
 TEST_F(OpeningLesson, OfAnotherMatchReachesNobody) {
