@@ -98,7 +98,7 @@ std::string usual_words(std::string_view phrase, std::string_view language) {
 
 std::string told_figure(std::string_view wanted, std::string_view moment, std::string_view language) {
     for (const Json& row : table()["figures"].items()) {
-        if (!row[3].is_null() && text_of(row[3]) != moment) continue;  // who killed him is only known then
+        if (!row[3].is_null() && text_of(row[3]) != moment) continue;  // when he is back is only known then
         for (const std::string_view said : split(text_of(row[0]), ','))
             if (ascii_equal(trim(said), wanted)) return std::string(text_of(row[language == "en" ? 2 : 1]));
     }

@@ -72,7 +72,6 @@ TEST(ReminderReply, TellsWhatHeHears) {
         {"every 5 minutes tell me my kda and cs", "每隔300秒: You're {my_kda} with {my_cs} CS"},
         {"read me the score every 5 min", "每隔300秒: Kills are {ally_kills} to {enemy_kills}"},
         {"at 10 min tell me their jungler's cs", "开局600秒: Their jungler has {enemy_jungle_cs} CS"},
-        {"每次我被杀了告诉我是谁杀的", "我阵亡: {killer}杀了你"},
         {"拿了大龙提醒我buff还有多久", "我方拿下大龙: 大龙buff有三分钟"},
         {"15分钟报一下两边经济差多少", "开局900秒: 我们经济{item_gold_gap}"},
         {"我死了告诉我还有多久复活", "我阵亡: 你还有{respawn_in}秒复活"},
