@@ -183,6 +183,10 @@ TEST_F(Reviews, LeadToTheSceneInTheVideo) {
     program.wait_until("main", "document.querySelector('video').currentTime >= 50");
     program.wait_until("main", fmt::format("({}.click(), true)", death));
     program.wait_until("main", plays);
+    // The page stays at the moment that he sees, also while he looks for it.
+    program.wait_until("main",
+                       "(video => (video.pause(), video.currentTime = 50, true))(document.querySelector('video'))");
+    program.wait_until("main", says("1:50"));
 }
 
 TEST_F(Reviews, WithoutAServiceSayWhatTheProgramKnowsItself) {

@@ -9,8 +9,8 @@ const mostAttempts = 6;
 
 /**
  * A recording by the address that the program has given it, or the part of it between `start` and `end`. Each new `at`
- * leads there, also to where it was before, and may `play` on; `playing` hears where the video is while it goes on. All
- * are seconds of the file.
+ * leads there, also to where it was before, and may `play` on; `playing` hears where the video is while it goes on, and
+ * where the player has moved it. All are seconds of the file.
  */
 export const Video = (props: {
     url: string;
@@ -26,6 +26,7 @@ export const Video = (props: {
     failed?: () => unknown;
 }) => {
     const { url, start = 0, end, at } = props;
+    const place = at?.second ?? start;
     const t = useTexts(texts);
     const video = useRef<HTMLVideoElement>(null);
     const [broken, setBroken] = useState(false);
@@ -41,7 +42,7 @@ export const Video = (props: {
             mediaSourceKind: props.isClip ? "replay_clip" : "recorded_full_match",
             currentTimeMs: ms(currentTime),
             durationMs: ms(duration),
-            requestedSeekMs: ms(at?.second ?? start),
+            requestedSeekMs: ms(place),
         });
         setBroken(true);
         props.failed?.();
@@ -74,7 +75,7 @@ export const Video = (props: {
     }, [url, attempt]);
     const jump = () => {
         if (!video.current) return;
-        video.current.currentTime = at?.second ?? start;
+        video.current.currentTime = place;
         if (at?.play) video.current.play().catch(() => {}); // another jump, or a player who stops it, comes first
     };
     useLayoutEffect(() => {
@@ -92,6 +93,9 @@ export const Video = (props: {
                 if (playing.paused || playing.seeking) return;
                 if (end !== undefined && playing.currentTime >= end) playing.pause();
                 props.playing?.(playing.currentTime);
+            }}
+            onSeeked={({ currentTarget: { currentTime } }) => {
+                if (Math.abs(currentTime - place) > 0.5) props.playing?.(currentTime); // else it has been led there
             }}
             onEnded={() => props.ended?.()}
             onError={fallOut}
