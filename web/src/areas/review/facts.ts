@@ -60,7 +60,7 @@ export interface Payload {
 export interface Minute {
     timestamp: number;
     participantFrames: Partial<Record<string, { participantId: number; position?: MapPoint }>>;
-    events: { type: string; timestamp: number; victimId?: number; killerId?: number; position?: MapPoint }[];
+    events: { type: string; timestamp: number; victimId?: number; killerId?: number; participantId?: number; level?: number; position?: MapPoint }[];
 }
 
 /** Whom the recording saw on the game's own minimap. */

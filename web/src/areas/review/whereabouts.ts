@@ -1,5 +1,6 @@
 import { championId } from "../../shared/champion_keys";
 import type { MapPoint } from "../../shared/rift";
+import { deathLasts } from "./death_timer";
 import { deathsOf, type Facts, type MinimapLook, playersOf, type RosterPlayer } from "./facts";
 
 export interface Whereabouts extends MapPoint {
@@ -52,9 +53,14 @@ const recorded = ({ payload }: Facts) => {
     );
 };
 
+const levelOf = (facts: Facts, id: number, second: number) =>
+    minutesOf(facts)
+        .flatMap(({ events }) => events)
+        .findLast(({ type, participantId, timestamp }) => type === "LEVEL_UP" && participantId === id && timestamp <= 1000 * second)?.level ?? 1;
+
 /**
- * Without a recording nobody tells when somebody comes back to life. Until then the timeline has him where he fell, so
- * he is back once he is seen elsewhere.
+ * Without a recording nobody tells when somebody comes back to life: then his level does, unless he is seen elsewhere
+ * before. Until he is back, the timeline has him where he fell.
  */
 const deathsIn = (facts: Facts, id: number, seen: readonly Sighting[]): Death[] => {
     const { transitions = [], deadSpans = [] } = facts.minimapEvents ?? {};
@@ -67,7 +73,8 @@ const deathsIn = (facts: Facts, id: number, seen: readonly Sighting[]): Death[] 
         const surelyDead = Math.max(from + shortestDeath, ...seenDead);
         const fell = seen.findLast(({ time }) => time <= from);
         const alive = seen.find(({ x, y, time }) => time > surelyDead && (x !== fell?.x || y !== fell.y));
-        return { from, until: Math.min(next, alive?.time ?? Infinity), isReturnSeen: false };
+        const nominal = Math.max(surelyDead, from + deathLasts(levelOf(facts, id, from), from));
+        return { from, until: Math.min(next, alive?.time ?? Infinity, nominal), isReturnSeen: false };
     });
 };
 
@@ -86,10 +93,11 @@ export const whereabouts = (facts: Facts) => {
         ]);
         const deaths = deathsIn(facts, id, seen);
         const deathAt = (second: number) => deaths.find(({ from, until }) => from <= second && second < until);
-        // Who kills is close to his victim, unless he has died himself since he hit him.
-        const own = kills.filter(({ killerId, at }) => killerId === id && !deathAt(at.time)).map(({ at }) => at);
+        const own = kills.filter(({ killerId }) => killerId === id).map(({ at }) => at); // he is close to his victim
         const returns = deaths.filter(({ isReturnSeen }) => isReturnSeen).map(({ until }) => ({ ...fountainOf(player), time: until }));
-        return { player, deathAt, places: inOrder([...seen, ...own, ...returns]) };
+        // What he has done or left behind may still kill, and be taken for him, while he lies where he fell.
+        const places = inOrder([...seen, ...own, ...returns]).filter(({ time }) => (deathAt(time)?.from ?? time) === time);
+        return { player, deathAt, places };
     });
     return (second: number): Whereabouts[] =>
         lives.flatMap(({ player, deathAt, places }) => {
