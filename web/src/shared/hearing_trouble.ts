@@ -2,15 +2,20 @@ import type { zh } from "./hearing_texts";
 
 type Trouble = keyof typeof zh | "notSetUp" | "microphoneLost" | "quiet";
 
-// What the program says of it is a code or a text, mostly in Chinese. Several mean the same to the player.
+// What the program says of it is a code or a text: in Chinese, but why nothing could begin also in English. Several mean
+// the same to the player.
 const troubles: Partial<Record<string, Trouble>> = {
     "没有找到可用的麦克风": "noMicrophone",
     "No usable microphone was found.": "noMicrophone",
     "无法读取麦克风列表": "noMicrophone",
+    "Could not read the microphone list.": "noMicrophone",
     "麦克风无法开始采集": "microphoneTaken",
+    "The microphone could not start capturing.": "microphoneTaken",
     "麦克风没有成功开始录音": "microphoneTaken",
+    "The microphone did not start recording.": "microphoneTaken",
     "麦克风连接中断，正在尝试恢复": "microphoneLost",
     "麦克风已静音，请先开启语音输入": "quiet",
+    "The microphone is muted. Switch voice input on first.": "quiet",
     "本地语音组件尚未安装": "notSetUp",
     "请先准备本地语音组件": "notSetUp",
     "Set up local speech recognition first.": "notSetUp",
