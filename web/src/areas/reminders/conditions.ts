@@ -264,12 +264,14 @@ export const numberIn = (condition: Condition, slot: string) => {
     };
 };
 
-/** What the player has written: seconds for "7:05" and "425". Of the match's time he says "4" and means minutes. */
+/** What the player has written: seconds for "7:05" and "425". Of the match's time he says "4" and means minutes, but not by
+ * "30 s". */
 export const readNumber = (text: string, isMatchTime = false) => {
     const [last = "", minutes] = text.replace("：", ":").split(":").reverse();
     const value = Number(last.replace(/[^\d.]/g, "") || NaN) + 60 * Number(minutes ?? 0);
     if (!Number.isFinite(value)) return undefined;
-    return isMatchTime && minutes === undefined && value < 60 ? 60 * value : value;
+    const saysSeconds = minutes !== undefined || /\d\s*(s|秒)/i.test(last);
+    return isMatchTime && !saysSeconds && value < 60 ? 60 * value : value;
 };
 
 /** The parts of a sentence: texts, and slots by their names. */
