@@ -36,8 +36,11 @@ const Scale = () => {
     const t = useTexts(texts);
     const { value, failedAt, save } = useSetting(displayScale);
     useLayoutEffect(() => {
-        addEventListener("resize", displayScale.again); // the tray's menu changes it, too, and so does a smaller screen
-        return () => removeEventListener("resize", displayScale.again);
+        // The tray's menu changes it, too, and so does a smaller screen. A window that fills its screen can't grow: then
+        // only the player comes back from the menu.
+        const occasions = ["resize", "focus"];
+        for (const each of occasions) addEventListener(each, displayScale.again);
+        return () => occasions.forEach((each) => removeEventListener(each, displayScale.again));
     }, []);
     if (!value) return null;
     const change = (userScalePercent: number) =>
