@@ -141,8 +141,9 @@ export const Conflicts = ({ snapshot }: { snapshot: Snapshot }) => {
 export const ConflictsAhead = ({ conflicts, snapshot }: { conflicts: readonly Conflict[]; snapshot: Snapshot }) => {
     const t = useTexts(texts);
     if (!conflicts.length) return null;
+    const canChoose = conflicts.some(({ kind }) => kind === "trigger" || kind === "builtin");
     return (
-        <Section title={t.ahead} note={t.aheadNote}>
+        <Section title={t.ahead} note={canChoose ? t.aheadNote : undefined}>
             {conflicts.map((conflict) =>
                 conflict.kind === "builtin" ? (
                     <div key={conflict.rule} class="conflict-pair">
