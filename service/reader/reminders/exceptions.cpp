@@ -33,8 +33,9 @@ std::string joined(std::string_view before, std::string_view after) {
 }
 
 std::optional<Exception> exception_in(std::string_view said, std::span<const Word> sentence) {
+    constexpr std::ptrdiff_t most = 4;  // nobody says more of them, and each doubles the ways to read the rest
     const Place marker = std::ranges::find_if(sentence, excepts);
-    if (marker == sentence.end()) return {};
+    if (marker == sentence.end() || std::ranges::count_if(sentence, excepts) > most) return {};
     const std::string_view kind = marker->as("excepting")->value;
     Place begin = marker, inside = std::find_if_not(marker, sentence.end(), excepts), end = inside;
     if (kind == "before") {

@@ -478,6 +478,8 @@ TEST(ReminderReader, TakesAnyText) {
         EXPECT_EQ(reminder_reading(said), "none") << said;
     EXPECT_EQ(reminder_reading("when zed is 6 warn me about their"), "哪方「劫」等级达到6") << "cut off";
     EXPECT_EQ(reminder_reading(replace_all(std::string(400, 'a'), "a", "我死")), "none");
+    EXPECT_EQ(reminder_reading("remind me to ward" + replace_all(std::string(16, 'a'), "a", " unless i die")), "none")
+        << "and he doesn't wait for it";
 }
 
 }
