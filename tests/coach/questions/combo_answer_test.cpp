@@ -270,6 +270,9 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"EQ连招", "comboBrowse", "false"},
         {"EQ连招怎么用", "comboBrowse", "true"},
         {"Which combo should I use?", "comboBrowse", "true"},
+        {"What's my fastest combo?", "comboBrowse", "true"},
+        {"Which combo deals the most damage?", "comboBrowse", "true"},
+        {"How much damage does my short combo do?", "comboBrowse", "false"},
         {"对面一套打我多少", "enemyDamageRequested", "true"},
         {"对面一套打我多少", "killLineRequested", "false"},
     };

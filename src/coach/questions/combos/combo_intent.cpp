@@ -148,10 +148,26 @@ std::vector<std::string> named_actions(const QuestionWords& words, const std::op
     return actions;
 }
 
+std::string_view wanted_category(const QuestionWords& words) {
+    const auto say = [&](std::initializer_list<std::string_view> some) {
+        return says(words.all, {some.begin(), some.size()});
+    };
+    if (say({"短连招", "短打", " SHORT ", " SHORTEST "})) return "short";
+    if (say({"纯技能", "只用技能", " ABILITIES "})) return "skills";
+    if (say({"最大伤害", "伤害最高", "最高伤害"}) || words.say(phrases::most_damage)) return "max";
+    if (say({"最快", "快速击杀", " FASTEST ", " QUICKEST "})) return "fastest";
+    if (say({"最少动作", " FEWEST "})) return "fewest";
+    return words.all.contains("示例") ? "example" : "";
+}
+
 bool asks_which_combo(const QuestionWords& words) {
     constexpr std::size_t short_question = 8;
+    if (!words.is_chinese) {
+        const bool names_kind = words.all.contains(" COMBO ") && !wanted_category(words).empty();
+        return (names_kind || words.say(phrases::asks_which_combo)) &&
+               !says(without(words.all, phrases::most_damage, " "), phrases::asks_for_damage);
+    }
     if (words.say(phrases::asks_for_damage) || (words.all.contains("伤害") && words.all.contains("多少"))) return false;
-    if (!words.is_chinese) return words.say(phrases::asks_which_combo);
     if (words.all.contains("怎么连")) return true;
     if (!words.all.contains("连招")) return false;
     bool names_actions = false;
@@ -180,17 +196,6 @@ std::string_view wanted_kind(const QuestionWords& words) {
     if (words.say(phrases::no_attacks)) return "no_auto";
     if (words.say(phrases::short_combo)) return "short";
     return words.say(phrases::full_combo) ? "any" : "";
-}
-std::string_view wanted_category(const QuestionWords& words) {
-    const auto say = [&](std::initializer_list<std::string_view> some) {
-        return says(words.all, {some.begin(), some.size()});
-    };
-    if (say({"短连招", "短打", " SHORT "})) return "short";
-    if (say({"纯技能", "只用技能", " ABILITIES "})) return "skills";
-    if (say({"最大伤害", "伤害最高", "最高伤害", " MOST DAMAGE "})) return "max";
-    if (say({"最快", "快速击杀", " FASTEST "})) return "fastest";
-    if (say({"最少动作"})) return "fewest";
-    return words.all.contains("示例") ? "example" : "";
 }
 
 class ComboIntent {

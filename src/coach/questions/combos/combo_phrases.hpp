@@ -38,10 +38,13 @@ constexpr Phrase yes[] = {"好",     "好的", "好啊", "好吧",       "好好
 constexpr Phrase asks_for_damage[] = {"多少伤害", "伤害多少",   "打多少", "多少血", "斩杀",
                                       "秒杀",     "能秒",       "打得过", "蓝量",   "耗蓝",
                                       " DAMAGE ", " HOW MUCH ", " KILL ", " DEAL ", " DEALS "};
+// Of a combo, these tell which one he wants. Longer ones come first.
+constexpr Phrase most_damage[] = {" DEALS THE MOST DAMAGE ", " DOES THE MOST DAMAGE ", " MOST DAMAGE ",
+                                  " HIGHEST DAMAGE ", " MAX DAMAGE "};
 constexpr Phrase asks[] = {"什么", "怎么", "如何", "顺序", "推荐", "教", "说", "给", "有哪些", "哪套", "哪一套"};
-constexpr Phrase asks_which_combo[] = {" WHICH COMBO ", " WHAT COMBO ", " WHAT IS MY COMBO ", " WHATS MY COMBO ",
-                                       " A COMBO ",     " BEST COMBO ", " HOW DO I COMBO ",   " SHORT COMBO ",
-                                       " COMBO ORDER ", " COMBOS "};
+constexpr Phrase asks_which_combo[] = {" WHICH COMBO ",    " WHAT COMBO ",  " WHAT IS MY COMBO ",
+                                       " WHATS MY COMBO ", " A COMBO ",     " BEST COMBO ",
+                                       " HOW DO I COMBO ", " COMBO ORDER ", " COMBOS "};
 
 constexpr Phrase this_combo[] = {
     "这套伤害多少",     "这套多少伤害",          "这套能打多少", "这套打多少",  "这套斩杀线",     "这套斩杀线多少",
