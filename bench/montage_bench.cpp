@@ -32,15 +32,15 @@ Result<> make_recording(const std::filesystem::path& file) {
 void twelve_highlights(benchmark::State& state) {
     constexpr double kilobytes_in_gigabyte = 1e6;
     const auto folder = WorkFolder::make().value();
-    MontageJob job{.recording = folder.path() / "recording.mp4",
-                   .clips = {},
+    const std::filesystem::path film = folder.path() / "film.mp4";
+    MontageJob job{.clips = {},
                    .options = {.crossfade = true},
                    .file = folder.path() / "montage.mp4",
                    .is_wanted = [] { return true; },
                    .report_progress = [](double) {}};
-    for (int i = 0; i < 12; ++i) job.clips.push_back({"clip", 2.3 + 5.1 * i, 7.3 + 5.1 * i});
+    for (int i = 0; i < 12; ++i) job.clips.push_back({"clip", film, 2.3 + 5.1 * i, 7.3 + 5.1 * i});
     const auto tools = find_video_tools(Scope());
-    if (const auto made = make_recording(job.recording); !made || !tools) return state.SkipWithError("no recording");
+    if (const auto made = make_recording(film); !made || !tools) return state.SkipWithError("no recording");
     for (auto _ : state)
         if (const auto made = run_montage_job(Scope(), *tools, job); !made)
             return state.SkipWithError(made.error().message().c_str());
