@@ -111,17 +111,19 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
                 )}
             </>
             <>
-                {!scene ? (
-                    <State kind="empty" text={t.pickScene} />
-                ) : scene.video_url && !clip ? (
-                    <Video url={scene.video_url} at={at} playing={(second) => typeof seek === "number" && follow(timeOf(scene) + second - seek)} />
-                ) : (
-                    <SceneFromReplay key={scene.scene_id} id={id} scene={scene} clip={clip} follow={follow} />
-                )}
-                {scene && props.accountKey && (
-                    <ReminderFromScene key={scene.scene_id} moment={{ gameId: props.gameId, accountKey: props.accountKey, second: timeOf(scene) }} />
-                )}
-                <Course id={id} at={scene && (playing ?? timeOf(scene))} open={(second) => open(sceneAt(scenes, second)!)} />
+                <div class="column">
+                    {!scene ? (
+                        <State kind="empty" text={t.pickScene} />
+                    ) : scene.video_url && !clip ? (
+                        <Video url={scene.video_url} at={at} playing={(second) => typeof seek === "number" && follow(timeOf(scene) + second - seek)} />
+                    ) : (
+                        <SceneFromReplay key={scene.scene_id} id={id} scene={scene} clip={clip} follow={follow} />
+                    )}
+                    {scene && props.accountKey && (
+                        <ReminderFromScene key={scene.scene_id} moment={{ gameId: props.gameId, accountKey: props.accountKey, second: timeOf(scene) }} />
+                    )}
+                    <Course id={id} at={scene && (playing ?? timeOf(scene))} open={(second) => open(sceneAt(scenes, second)!)} />
+                </div>
                 {scene && props.accountKey && <CoachNotes gameId={props.gameId} accountKey={props.accountKey} start={scene.start} end={scene.end} />}
                 <Highlights id={id} manifest={props.manifest} />
                 <WholeReplay id={id} />
