@@ -25,6 +25,17 @@ Json result(std::string_view kind) {
     return Json::object({{"schemaVersion", "coach_reminder_parse_v2"}, {"kind", kind}});
 }
 
+// "把「回家」改成我到六级提醒我打架": he wants to hear what it becomes, and not its name.
+std::string_view without_old_name(std::string_view said) {
+    for (const auto& [begin, turn] : {std::pair("把", "改成"), {"change ", " to "}}) {
+        const std::size_t at = said.find(turn);
+        if (at == said.npos || !ascii_lower(said).starts_with(begin)) continue;
+        const std::string_view wish = said.substr(at + std::string_view(turn).size());
+        if (wish.contains("提醒") || wish.starts_with("remind")) return wish;
+    }
+    return said;
+}
+
 // "At 6 before minute 10": that isn't what has happened.
 bool is_circumstance(std::string_view phrase) {
     return phrase.starts_with("开局") || phrase.starts_with("每隔") || phrase.starts_with("对局时间不到") ||
@@ -195,7 +206,7 @@ private:
 }
 
 std::optional<Json> reply_to_reminder(const Json& request) {
-    const std::string said = in_simplified_characters(text_of(request["text"]));
+    const std::string whole = in_simplified_characters(text_of(request["text"])), said(without_old_name(whole));
     if (auto completed = completed_draft(request, said)) return completed;
     const auto reading = read_reminder(Json::object({{"text", said}, {"mode", request["mode"]}}));
     if (reading) return Reply(request, said, *reading).answer();

@@ -52,6 +52,8 @@ TEST(ReminderReply, KnowsInAMatchWhoIsMeantAndWhatTimeItIs) {
         {"tell me when lee sin is missing", "对面打野已经20秒没露头: Lee Sin is missing"},
         {"remind me in 5 minutes to ward", "开局900秒: Ward"},
         {"提醒我插眼", "每隔180秒: 插眼"},
+        {"把「回家」改成我到六级提醒我打架", "我到6级: 打架"},
+        {"Change \"Go home\" to remind me to fight at level 6", "我到6级: Fight"},
     };
     for (const auto& [said, made] : cases) EXPECT_EQ(made_of(reply(said, "in_game", match)), made) << said;
     // In the next match, that time would mean nothing.

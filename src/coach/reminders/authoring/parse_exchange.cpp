@@ -181,6 +181,7 @@ private:
             if (draft->text.contains(place) && !parse_.sentence.contains(place))
                 return told("unsupported", "reason_not_said");
         if (is_versioned()) draft = for_match(*std::move(draft));
+        if (!parse_.in_game) change_named_reminder(*draft, parse_.sentence);
         if (kind_ == "update_last") {
             draft->action = "update";
             draft->chosen_target = parse_.last_rule_id;

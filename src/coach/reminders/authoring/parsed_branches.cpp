@@ -239,6 +239,7 @@ private:
 
     Json show_single(const Json& branch) {
         const std::size_t conditions = accepted_.front().draft.conditions.size();
+        change_named_reminder(accepted_.front().draft, parse_.sentence);
         Json reply = build_reminder_preview(state_, dialogue(), turn_.now_ms);
         reply.set("nluComposed", true);
         if (text_of(std::as_const(reply)["kind"]) == "preview") {

@@ -220,6 +220,15 @@ std::optional<LocalReminderRequest> parse_local_request(std::string_view sentenc
     return request;
 }
 
+void change_named_reminder(LocalReminderRequest& answer, std::string_view sentence) {
+    constexpr std::string_view change = "change ";
+    if (!ascii_lower(sentence).starts_with(change)) return;
+    const auto named = unquote(trim(sentence.substr(change.size())));
+    if (!named || !named->second.starts_with("to ")) return;
+    answer.action = "update";
+    answer.target_name = named->first;
+}
+
 bool apply_edit_command(LocalReminderRequest& request, std::string_view sentence) {
     constexpr PhraseWord logic_commands[] = {{"改成全部满足", "and"}, {"全部满足", "and"}, {"同时满足", "and"},
                                              {"改成任意满足", "or"},  {"任意满足", "or"},  {"任一满足", "or"}};

@@ -38,6 +38,10 @@ std::string_view slot_name(const MissingSlot& slot);  // as the service knows it
 // "我到六级提醒我检查位置；冷却两分钟". Nothing for a sentence that doesn't ask for a reminder, or in another language.
 std::optional<LocalReminderRequest> parse_local_request(std::string_view sentence);
 
+// 'Change "Recall" to remind me to fight at 6': what it becomes is read by the service, whose answer this makes a
+// change of that reminder. All others stay as they are.
+void change_named_reminder(LocalReminderRequest& answer, std::string_view sentence);
+
 // Both leave the request alone when they don't apply.
 bool apply_edit_command(LocalReminderRequest& request, std::string_view sentence);  // "内容改为…", "冷却改为…"
 bool apply_missing_answer(LocalReminderRequest& request, const MissingSlot& slot, std::string_view answer);

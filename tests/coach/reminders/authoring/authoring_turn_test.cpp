@@ -107,6 +107,16 @@ TEST(ReminderAuthoring, TakesWhatTheServiceSaysAsItComes) {
     EXPECT_EQ(player.message(), "暂时没有识别清楚，请明确条件后再试，或使用条件编辑。");
 }
 
+TEST(ReminderAuthoring, ANamedReminderIsChangedInEnglishToo) {
+    Player player;
+    EXPECT_EQ(player.read("Change \"Recall\" to remind me to ward at 6", six), "clarify") << "there is none";
+    player.kind(R"({"text": "取消"})");
+    EXPECT_EQ(player.read("Change \"旧的\" to remind me to ward at 6", six), "preview");
+    EXPECT_EQ(player.confirm(), "saved");
+    ASSERT_EQ(player.rules.size(), 1u);
+    EXPECT_EQ(std::as_const(player.rules)[0]["text"], Json("Ward"));
+}
+
 TEST(ReminderAuthoring, WhatChangedElsewhereIsNotOverwritten) {
     Player player;
     player.read("Ward at six", six);
