@@ -47,6 +47,7 @@ const catalogues: Record<string, () => unknown> = {
         const called = Object.entries<Called>(resource("sources/champion_names.json").champions);
         return Object.fromEntries(called.map(([id, { common = "", nicknames = {} }]) => [id, [common, ...Object.values(nicknames).flat()].join(" ")]));
     },
+    "death-timer": () => resource("game/death_timer.json"),
     "item-names": () => {
         type Item = { name: string; nameEn: string; kind: string };
         const items = Object.entries<Item>(resource("reminders/item_catalogue.json").items);

@@ -17,6 +17,15 @@ declare module "champion-nicknames" {
     export default nicknames;
 }
 
+declare module "death-timer" {
+    const timer: {
+        secondsByLevel: number[];
+        growth: { after: number; until: number; eachHalfMinute: number }[];
+        mostGrowth: number;
+    };
+    export default timer;
+}
+
 declare module "champion-keys" {
     const keys: readonly (readonly [key: string, id: number])[];
     export default keys;
