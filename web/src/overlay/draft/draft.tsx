@@ -40,6 +40,7 @@ const drag = (event: PointerEvent, panel?: PanelName) => {
 
 interface LayoutState {
     rail: boolean;
+    docked: boolean;
 }
 
 /**
@@ -49,8 +50,17 @@ interface LayoutState {
 const useFolding = () => {
     const [view, setView] = useState<"compact" | "expanded">("compact");
     const [isFolded, setFolded] = useState(false);
-    useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail }) => setFolded(rail));
-    useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: { view, docked: !isDraftWindowMoved() } }), [view]);
+    const place = () => tell("overlay_set_pregame_layout", { payload: { view, docked: !isDraftWindowMoved() } });
+    useLayoutEffect(place, [view]);
+    // Once he has all windows put back, this one stands beside the client again, whether or not he had moved it.
+    useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail, docked }) => {
+        setFolded(rail);
+        if (docked === false && !isDraftWindowMoved()) place();
+    });
+    useLayoutEffect(() => {
+        addEventListener("storage", place);
+        return () => removeEventListener("storage", place);
+    }, [view]);
     return { isFolded, unfold: () => setView("expanded"), fold: view === "expanded" ? () => setView("compact") : undefined };
 };
 
