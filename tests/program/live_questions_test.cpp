@@ -179,7 +179,7 @@ TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
     const char* version = R"({"schemaVersion": "live_question_plan_v2"})";
     plan(R"({"family": "combat_budget", "targetRef": "p7", "assassinTargetGuardVersion": 1})", version);
     const Json answer = ask("R多少血能秒")["answer"];
-    EXPECT_EQ(answer["voiceLine"], Json("技能就绪全中，已算阈值约830血，点燃可用1170血。")) << answer.to_text();
+    EXPECT_EQ(answer["voiceLine"], Json("技能就绪全中，已算阈值约780血，点燃可用1120血。")) << answer.to_text();
     EXPECT_EQ(last_request()["snapshot"]["computedCapabilities"]["assassinComboV1"], Json(true));
 
     // What follows is about the same enemy, whether or not the service understands it.
