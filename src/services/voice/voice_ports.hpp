@@ -11,7 +11,7 @@ namespace tarnivel::voice {
 struct CompanionListening {
     std::string turn_id;        // of what is said to it, or was last; may be empty
     bool is_capturing = false;  // records, or has a recording that isn't answered yet
-    bool is_muted = false;      // the user has said so, and sees it
+    bool is_muted = false;      // by the user, and its figure is there
     bool is_blocked = false;    // by what goes on in the companion
     bool holds_back = false;    // its own words come first
     bool is_listening = false;  // without a key

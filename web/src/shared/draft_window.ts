@@ -4,4 +4,17 @@ const moved = "the draft's window was moved";
 
 export const isDraftWindowMoved = () => localStorage.getItem(moved) !== null;
 export const noteDraftWindowMoved = () => localStorage.setItem(moved, "yes");
-export const forgetDraftWindowMoved = () => localStorage.removeItem(moved);
+
+/** The window's own page hears of it, also where he hadn't moved it: only what is there can be taken away. */
+export const forgetDraftWindowMoved = () => {
+    noteDraftWindowMoved();
+    localStorage.removeItem(moved);
+};
+/** Until the returned function is called */
+export const whenDraftWindowIsPutBack = (place: () => void) => {
+    const hear = ({ key, newValue }: StorageEvent) => {
+        if (key === moved && newValue === null) place();
+    };
+    addEventListener("storage", hear);
+    return () => removeEventListener("storage", hear);
+};

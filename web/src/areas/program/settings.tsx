@@ -68,8 +68,8 @@ const Startup = () => {
 
 /** Panels that the player has hidden stay hidden: only their places and sizes are as at first again. */
 const putWindowsBack = async () => {
-    forgetDraftWindowMoved();
     await call("overlay_reset_main_window_bounds");
+    forgetDraftWindowMoved();
     await call("build_overlay_update_preferences", { payload: { offsetX: 0, offsetY: 0, scale: 1 } });
     const { overlaySurfaceVisuals = {} } = await call<Visuals>("settings_get_visuals");
     const asAtFirst = Object.keys(overlaySurfaceVisuals).map((panel) => [panel, { x: null, y: null, scale: null }]);

@@ -2,7 +2,7 @@ import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { roles } from "../../shared/champion_pool";
-import { isDraftWindowMoved, noteDraftWindowMoved } from "../../shared/draft_window";
+import { isDraftWindowMoved, noteDraftWindowMoved, whenDraftWindowIsPutBack } from "../../shared/draft_window";
 import { useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { type TrainingQuestion, useTrainingQuestion } from "../../shared/training";
@@ -40,7 +40,6 @@ const drag = (event: PointerEvent, panel?: PanelName) => {
 
 interface LayoutState {
     rail: boolean;
-    docked: boolean;
 }
 
 /**
@@ -52,15 +51,8 @@ const useFolding = () => {
     const [isFolded, setFolded] = useState(false);
     const place = () => tell("overlay_set_pregame_layout", { payload: { view, docked: !isDraftWindowMoved() } });
     useLayoutEffect(place, [view]);
-    // Once he has all windows put back, this one stands beside the client again, whether or not he had moved it.
-    useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail, docked }) => {
-        setFolded(rail);
-        if (docked === false && !isDraftWindowMoved()) place();
-    });
-    useLayoutEffect(() => {
-        addEventListener("storage", place);
-        return () => removeEventListener("storage", place);
-    }, [view]);
+    useLayoutEffect(() => whenDraftWindowIsPutBack(place), [view]);
+    useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail }) => setFolded(rail));
     return { isFolded, unfold: () => setView("expanded"), fold: view === "expanded" ? () => setView("compact") : undefined };
 };
 
