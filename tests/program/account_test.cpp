@@ -104,6 +104,10 @@ TEST(AfterASignOut, NothingOfThePlayerIsShown) {
     program.evaluate("main", "location.hash = '#/settings/account', dispatchEvent(new Event('popstate'))");
     click(program, ".row .button");
     program.wait_until("main", "document.querySelector('.sign-in .field')?.value === 'Lena'");
+    EXPECT_EQ(program.evaluate("main", R"((({value, selectionStart, selectionEnd}) =>
+                  value.slice(selectionStart, selectionEnd))(document.activeElement))"),
+              Json("Lena"))
+        << "another player writes his own name in its place";
     click(program, ".bar a[href=\"#/matches\"]");
     program.wait_until("main", "!!document.querySelector('.page .state:not(.loading)')");
     EXPECT_EQ(program.evaluate("main", his_match), Json(false));

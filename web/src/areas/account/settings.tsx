@@ -18,11 +18,14 @@ const useRefusal = (by: "name" | "google") => {
     return failed?.by === by ? wordsFor(failed.failure, refusals) : undefined;
 };
 
-/** The player writes into it at once, unless he is searching for something. */
-const Field = (props: { label: string; text: string; write: (text: string) => void; secret?: boolean }) => {
+/** The player writes into it at once, unless he is searching for something. `isProposed` is a text that isn't his own: he
+ * replaces it by writing. */
+const Field = (props: { label: string; text: string; write: (text: string) => void; isProposed?: boolean; secret?: boolean }) => {
     const field = useRef<HTMLInputElement>(null);
     useLayoutEffect(() => {
-        if (!document.activeElement?.matches("[type=search]")) field.current!.focus();
+        if (document.activeElement?.matches("[type=search]")) return;
+        field.current!.focus();
+        if (props.isProposed) field.current!.select();
     }, []);
     return (
         <input
@@ -53,7 +56,7 @@ const ByName = ({ remembered }: { remembered: string }) => {
     return (
         <Row group tall label={t.name} note={secured ? t.passwordNote : t.nameNote} failed={refusal}>
             <div class="sign-in" onKeyDown={enter}>
-                <Field label={t.name} text={name.text} write={name.write} />
+                <Field label={t.name} text={name.text} write={name.write} isProposed={!name.isChanged} />
                 {secured && <Field label={t.password} text={password} write={writePassword} secret />}
                 <Button main disabled={!isReady} do={begin}>
                     {by === "name" ? t.signingIn : t.signIn}
