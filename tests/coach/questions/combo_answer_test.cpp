@@ -272,6 +272,11 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"Which combo should I use?", "comboBrowse", "true"},
         {"What's my fastest combo?", "comboBrowse", "true"},
         {"Which combo deals the most damage?", "comboBrowse", "true"},
+        {"What combo can do the most damage to Zed?", "comboBrowse", "true"},
+        {"What's my max damage combo?", "comboBrowse", "true"},
+        {"What's the max damage my combo does to Ahri?", "comboBrowse", "false"},
+        {"Tell me the highest damage my combo deals", "comboBrowse", "false"},
+        {"What's the most damage my full combo can do to Zed?", "comboBrowse", "false"},
         {"How much damage does my short combo do?", "comboBrowse", "false"},
         {"对面一套打我多少", "enemyDamageRequested", "true"},
         {"对面一套打我多少", "killLineRequested", "false"},
@@ -281,6 +286,9 @@ TEST(ComboIntent, ReadsThePlayersWords) {
             plan_with_combo_intent(c.words, parsed(R"({"family": "combat_budget"})"), {})["_assassinIntent"][c.key],
             parsed(c.expected))
             << c.words;
+    const Json unread = plan_with_combo_intent("What is the max damage my combo does to Ahri?",
+                                               parsed(R"({"family": "not_question"})"), {});
+    EXPECT_EQ(unread["_assassinIntent"]["comboBrowse"], Json(true)) << "else he would get no answer";
     for (const char* other : {R"({"family": "participation_brief"})", R"({"family": "not_question"})", "null"})
         EXPECT_EQ(plan_with_combo_intent("能到吗", parsed(other), {}), parsed(other));
 }

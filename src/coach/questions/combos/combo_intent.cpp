@@ -160,12 +160,15 @@ std::string_view wanted_category(const QuestionWords& words) {
     return words.all.contains("示例") ? "example" : "";
 }
 
-bool asks_which_combo(const QuestionWords& words) {
+// `is_damage`: the service takes it for a question about damage.
+bool asks_which_combo(const QuestionWords& words, bool is_damage) {
     constexpr std::size_t short_question = 8;
     if (!words.is_chinese) {
         const bool names_kind = words.all.contains(" COMBO ") && !wanted_category(words).empty();
+        const bool asks_for_most = is_damage && words.say(phrases::combos_figure) && !words.say(phrases::which_one);
         return (names_kind || words.say(phrases::asks_which_combo)) &&
-               !says(without(words.all, phrases::most_damage, " "), phrases::asks_for_damage);
+               !says(asks_for_most ? words.all : without(words.all, phrases::most_damage, " "),
+                     phrases::asks_for_damage);
     }
     if (words.say(phrases::asks_for_damage) || (words.all.contains("伤害") && words.all.contains("多少"))) return false;
     if (words.all.contains("怎么连")) return true;
@@ -243,7 +246,7 @@ private:
             goes_on = wants_another_ || is_one(words_.core, phrases::kind_of_combo);
         }
         carries_ = goes_on_browsing_ = goes_on;
-        browses_ = goes_on || asks_which_combo(words_);
+        browses_ = goes_on || asks_which_combo(words_, family() == "combat_budget");
         if (browses_) ask_for_damage();
 
         const auto spoken = before_["spokenCombos"].items();

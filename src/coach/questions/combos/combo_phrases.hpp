@@ -41,6 +41,9 @@ constexpr Phrase asks_for_damage[] = {"多少伤害", "伤害多少",   "打多�
 // Of a combo, these tell which one he wants. Longer ones come first.
 constexpr Phrase most_damage[] = {" DEALS THE MOST DAMAGE ", " DOES THE MOST DAMAGE ", " MOST DAMAGE ",
                                   " HIGHEST DAMAGE ", " MAX DAMAGE "};
+// Here "the max damage" is a figure, unless he asks which combo.
+constexpr Phrase combos_figure[] = {" COMBO DOES ", " COMBO DEALS ", " COMBO CAN "};
+constexpr Phrase which_one[] = {" WHICH ", " WHAT COMBO "};
 constexpr Phrase asks[] = {"什么", "怎么", "如何", "顺序", "推荐", "教", "说", "给", "有哪些", "哪套", "哪一套"};
 constexpr Phrase asks_which_combo[] = {" WHICH COMBO ",    " WHAT COMBO ",  " WHAT IS MY COMBO ",
                                        " WHATS MY COMBO ", " A COMBO ",     " BEST COMBO ",
