@@ -51,15 +51,16 @@ test("a notice comes only when there is nothing better, and nothing appears too 
     expect(readAt(0, 7999, 8000, 16_000)).toEqual(["ward", "ward", "notice", null]);
 });
 
-test("an answer comes at once, makes room for what can't wait, and has its rest afterwards", () => {
+test("an answer comes at once, makes room for what can't wait, and has its rest afterwards, until it is old", () => {
     const answer = long.repeat(12); // takes 40 s to read
     turns.add(reminder("notice", { rank: noticeRank, holdsUntil: 70_000 }), 0);
     turns.replace(reminder(answer, { rank: answerRank, panel: "voice-caption", showMs: 38_000 }));
     expect(readAt(0, 9999)).toEqual([answer, answer]);
-    turns.add(reminder("ward", { showMs: 10_000, holdsUntil: 30_000 }), 10_000);
-    expect(readAt(10_000, 19_999, 20_000)).toEqual(["ward", "ward", answer]);
-    turns.add(reminder("drake", { showMs: 10_000, holdsUntil: 30_000 }), 25_000);
-    expect(readAt(25_000, 34_999, 35_000, 57_999, 58_000)).toEqual(["drake", "drake", answer, answer, "notice"]);
+    const interrupt = (text: string, at: number) => turns.add(reminder(text, { showMs: 2000, holdsUntil: 30_000 }), at);
+    interrupt("ward", 10_000);
+    expect(readAt(10_000, 11_999, 12_000)).toEqual(["ward", "ward", answer]);
+    interrupt("drake", 15_000);
+    expect(readAt(15_000, 16_999, 17_000, 19_999, 20_000)).toEqual(["drake", "drake", answer, answer, "notice"]);
 });
 
 test("an answer that has been read doesn't come back", () => {

@@ -32,13 +32,14 @@ export const lessonRank = 2;
 const restRank = 3;
 export const noticeRank = 4;
 const leastMs = 2000;
-const restsMs = 20_000; // by then what an answer says is old
+const holdsMs = 20_000; // from when it was first shown, what an answer says is true
 
 /** How long a text stays though another one waits. */
 const staysMs = ({ text, showMs }: Text) => Math.max(leastMs, Math.min(readingMs(text), showMs));
 
 /** Lets texts take turns. The one that is being spoken goes before those that are only read. Each can be read to its end,
- * unless the next one can't wait for that. An answer that had to make room earlier has the rest of its time afterwards. */
+ * unless the next one can't wait for that. An answer that had to make room earlier has the rest of its time afterwards, as
+ * long as it is true. */
 export class Turns {
     private waiting: Text[] = [];
     private spoken: Text | null = null;
@@ -127,10 +128,13 @@ export class Turns {
         if (this.shown) {
             const { text: before, since, until } = this.shown;
             if (now >= since + staysMs(before)) before.read?.();
-            else if ([answerRank, restRank].includes(before.rank))
-                this.waiting.push({ ...before, rank: restRank, showMs: until - now, holdsUntil: now + restsMs });
+            else if ([answerRank, restRank].includes(before.rank)) {
+                const holdsUntil = before.rank === restRank ? before.holdsUntil : since + holdsMs - leastMs;
+                this.waiting.push({ ...before, rank: restRank, showMs: until - now, holdsUntil });
+            }
         }
-        this.shown = { text, since: now, until: now + text.showMs };
+        const goneBy = text.rank === restRank ? text.holdsUntil + leastMs : Infinity;
+        this.shown = { text, since: now, until: Math.min(now + text.showMs, goneBy) };
     }
 
     private changesAt() {
