@@ -40,12 +40,15 @@ LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, LiveMatch match)
 
 LcuCycleResult run_lcu_cycle(const bridge::ServiceContext& services, LiveMatch match) {
     LcuCycleResult cycle = run_lcu_cycle(services.bridge, std::move(match));
-    if (!std::as_const(cycle.context)["lcuRuntime"]["gameVersion"].is_null()) return cycle;
-    if (const auto version = draft::game_program_version(services)) {
-        cycle.context.member("lcuRuntime").set("gameVersion", *version);
-        if (cycle.match.version.empty()) cycle.match.version = *version;
-    }
+    find_version(services, cycle.match, cycle.context);
     return cycle;
+}
+
+void find_version(const bridge::ServiceContext& services, LiveMatch& match, Json& client_context) {
+    if (std::as_const(client_context)["lcuRuntime"]["gameVersion"].is_null())
+        if (const auto version = draft::game_program_version(services))
+            client_context.member("lcuRuntime").set("gameVersion", *version);
+    take_version(match, client_context);
 }
 
 }

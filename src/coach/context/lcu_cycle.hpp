@@ -12,7 +12,9 @@ struct LcuCycleResult {
 };
 
 LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, LiveMatch match);
+LcuCycleResult run_lcu_cycle(const bridge::ServiceContext& services, LiveMatch match);  // with its version
+
 // Prices and cooldowns belong to a version of the game: when neither that nor the client tells it, its program does.
-LcuCycleResult run_lcu_cycle(const bridge::ServiceContext& services, LiveMatch match);
+void find_version(const bridge::ServiceContext& services, LiveMatch& match, Json& client_context);
 
 }

@@ -1,7 +1,7 @@
 #include "coach/runtime/opening.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/laning.hpp"
-#include "coach/context/lane_assignment.hpp"
+#include "coach/context/lcu_cycle.hpp"
 #include "coach/context/lcu_snapshot.hpp"
 #include "coach/context/mainline_phase.hpp"
 #include "coach/context/user_role.hpp"
@@ -63,11 +63,11 @@ void run_pregame_teaching_pass(CoachRuntime& coach) {
     coach.feature_policy.refresh_ai_feature_policy();
 
     const auto game_id = positive(bridge::current_game_id(services.bridge));
-    const Json context = attach_match_context(bridge::build_lcu_update_payload(services.bridge), {}, game_id);
+    Json context = attach_match_context(bridge::build_lcu_update_payload(services.bridge), {}, game_id);
     if (const auto session = mainline_session_gate(coach, context, "opening", 0)) {
         const std::string game_key = bridge::current_game_id_text(services.bridge);
         LiveMatch match;  // of which only the client tells yet
-        take_version(match, context);
+        find_version(services, match, context);
         start_opening_request(coach, {std::move(match), context, session->role, 0, coach.now_ms(), game_key},
                               session->number);
     }

@@ -5,13 +5,10 @@
 #include "coach/runtime/request_upkeep.hpp"
 #include "coach/runtime/ticking_coach.hpp"
 #include "coach/runtime/tip_requests.hpp"
-#include "platform/system/child_process.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/draft/build_plan/plan_runtime.hpp"
 #include "support/patience.hpp"
-#include "support/versioned_program.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -121,22 +118,7 @@ TEST_F(CoachTickTest, AMatchThatGoesOnIsStillKnown) {
     EXPECT_FALSE(coach.live.lock()->tick.in_game_session_active) << "he plays another match";
 }
 
-// As a Windows program it runs in another one, whose name isn't its own.
-ChildProcess play_game_of(const test::TemporaryFolder& folder, const std::string& program) {
-    folder.write("League of Legends.exe", program);
-    fs::copy_file(fs::canonical("/bin/sh"), folder.path() / "wine64-preloader");
-    return ChildProcess::start({.path = folder.path() / "wine64-preloader",
-                                .arguments = {"-c", "read line", "League of Legends.exe"},
-                                .folder = folder.path()})
-        .value();
-}
-
 TEST_F(CoachTickTest, TheGamesProgramTellsWhichPricesHold) {
-    const auto patch = split(embedded_item_price_catalog()->patch, '.');
-    const ChildProcess game =
-        play_game_of(folder, test::versioned_program(static_cast<std::uint32_t>(*parse_u64(patch[0])),
-                                                     static_cast<std::uint32_t>(*parse_u64(patch[1])), 641, 5178));
-    application.managed().manage(std::make_shared<draft::BuildPlanRuntime>(context, backend, [] { return Json(); }));
     Json verified;
     application.managed().manage(std::make_shared<bridge::AllWindowEventTap>(
         bridge::AllWindowEventTap{[&](std::string_view channel, const Json& payload) {
@@ -146,8 +128,9 @@ TEST_F(CoachTickTest, TheGamesProgramTellsWhichPricesHold) {
     show_match(100);
     tick();
     EXPECT_EQ(verified, Json(false));
-    bridge.area<bridge::TrackedWindow>().lock()->latest =
-        WindowInfo{.process_id = game.process().pid(), .process_name = "League of Legends.exe"};
+    const auto patch = split(embedded_item_price_catalog()->patch, '.');
+    const ChildProcess game =
+        run_game(static_cast<std::uint32_t>(*parse_u64(patch[0])), static_cast<std::uint32_t>(*parse_u64(patch[1])));
     tick();
     EXPECT_EQ(verified, Json(true));
 }

@@ -3,16 +3,22 @@
 #include "base/core/atomic_file.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_tick.hpp"
+#include "platform/system/child_process.hpp"
+#include "platform/system/process_snapshot.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/game_window.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "services/draft/build_plan/plan_runtime.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
 #include "support/captured.hpp"
 #include "support/certificates.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
+#include "support/versioned_program.hpp"
 
 namespace tarnivel::coach {
 
@@ -65,6 +71,23 @@ struct CoachTickTest : testing::Test {
                 {{"activePlayer", Json::object({{"riotId", "Me#1"}})},
                  {"allPlayers", Json::array({parsed(R"({"riotId": "Me#1", "team": "ORDER"})")})},
                  {"gameData", Json::object({{"gameTime", game_time}, {"mapNumber", 11}, {"gameMode", "CLASSIC"}})}}));
+    }
+    // The game's own program, which has this version. As a Windows program it runs in another one, whose name isn't its
+    // own.
+    ChildProcess run_game(std::uint32_t major, std::uint32_t minor) {
+        application.managed().manage(
+            std::make_shared<draft::BuildPlanRuntime>(context, backend, [] { return Json(); }));
+        const std::string name = "League of Legends.exe";
+        const fs::path program = folder.write(name, test::versioned_program(major, minor, 641, 5178));
+        fs::copy_file(fs::canonical("/bin/sh"), folder.path() / "wine64-preloader");
+        ChildProcess game = ChildProcess::start({.path = folder.path() / "wine64-preloader",
+                                                 .arguments = {"-c", "read line", name},
+                                                 .folder = folder.path()})
+                                .value();
+        const std::uint32_t process = game.process().pid();
+        EXPECT_TRUE(test::eventually([&] { return process_image_path(process) == program; }));
+        bridge.area<bridge::TrackedWindow>().lock()->latest = WindowInfo{.process_id = process, .process_name = name};
+        return game;
     }
     void tick() {
         run_coach_tick(coach, {Scope(clock), tracker, std::make_shared<std::atomic<bool>>(true)}).value();

@@ -87,10 +87,10 @@ TEST_F(OpeningLesson, IsNarratedWhereItIsNoReminder) {
     EXPECT_THAT(application.managed().get<ReminderRuntime>().lessons.lock()->books, IsEmpty());
 }
 
-// Items and skills change with it, and the game tells nothing yet.
-TEST_F(OpeningLesson, IsAskedForWithTheGamesPatchWhileTheMatchLoads) {
-    http.fail(match_data, http_failure::connect);
-    {
+// The lesson's request in a match of which the game tells nothing yet
+struct OpeningLessonWhileTheMatchLoads : OpeningLesson {
+    OpeningLessonWhileTheMatchLoads() {
+        http.fail(match_data, http_failure::connect);
         Json session = parsed(R"({"gameData": {"gameId": 7001, "queue": {"id": 420}}})");
         int champion = 0;
         for (const char* team : {"teamOne", "teamTwo"})
@@ -100,16 +100,25 @@ TEST_F(OpeningLesson, IsAskedForWithTheGamesPatchWhileTheMatchLoads) {
                     .push(Json::object({{"championId", ++champion},
                                         {"puuid", champion == 3 ? "me" : fmt::format("p{}", champion)},
                                         {"selectedPosition", position}}));
-        const auto inner = bridge.inner.lock();
-        inner->gameflow_session = session;
-        inner->lcu_runtime_catalog = parsed(R"({"gameVersion": "16.15.700.1234"})");
+        bridge.inner.lock()->gameflow_session = session;
     }
-    tick();
-    ASSERT_TRUE(http.wait_for(lessons));
-    const auto seen = http.seen();
-    const auto asked = std::ranges::find(seen, lessons, [](const auto& each) { return each.method + " " + each.url; });
-    ASSERT_NE(asked, seen.end());
-    EXPECT_EQ(parsed(asked->body)["context"]["patch"], Json("16.15"));
+    Json asked_patch() {
+        tick();
+        if (!http.wait_for(lessons)) return "not asked";
+        const auto seen = http.seen();
+        const auto name = [](const HttpRequest& each) { return each.method + " " + each.url; };
+        return parsed(std::ranges::find(seen, lessons, name)->body)["context"]["patch"];
+    }
+};
+
+// Items and skills change with the patch.
+TEST_F(OpeningLessonWhileTheMatchLoads, IsAskedForWithThePatchThatTheClientTells) {
+    bridge.inner.lock()->lcu_runtime_catalog = parsed(R"({"gameVersion": "16.15.700.1234"})");
+    EXPECT_EQ(asked_patch(), Json("16.15"));
+}
+TEST_F(OpeningLessonWhileTheMatchLoads, IsAskedForWithThePatchOfTheGamesProgram) {
+    const ChildProcess game = run_game(16, 14);
+    EXPECT_EQ(asked_patch(), Json("16.14"));
 }
 
 TEST_F(OpeningLesson, OfAnotherMatchReachesNobody) {
