@@ -7,6 +7,7 @@ const codes = {
     auth_required: "signedOut",
     login_required: "signedOut",
     authentication_required: "signedOut",
+    missing_auth_token: "signedOut",
     lcu_not_connected: "clientClosed",
     lcu_unavailable: "clientClosed",
     lcu_credentials_unavailable: "clientClosed",

@@ -1,3 +1,5 @@
+import type { Failure } from "./call";
+
 // What the program says to words about reminders, typed or spoken, and how a sentence is read that it can't read itself.
 
 export interface MissingNumber {
@@ -58,8 +60,8 @@ interface Reading {
     source?: "voice";
     /** Nobody knows whether it is about a reminder: what the service doesn't read is left alone. */
     isDoubtful?: boolean;
-    /** Told when there is no service. */
-    away?: () => void;
+    /** Told when the service didn't help, with the code of the reason where there is one. */
+    away?: (code?: string) => void;
 }
 
 /** Has the service read a sentence. Without it the program does what it can. */
@@ -67,8 +69,9 @@ export const readSentence = async <R>(ask: AskAboutReminders, text: string, { so
     const begun = await ask<ReminderReply<R>>("reminders_parse_begin", { text, source });
     if (begun.kind !== "parse_ticket") return begun;
     const { ticket } = begun;
-    const spec = await ask<object>("reminders_parse_ask", { ticket }).catch(() => undefined);
-    if (!spec) away?.();
+    let trouble: string | undefined;
+    const spec = await ask<object>("reminders_parse_ask", { ticket }).catch(({ code }: Failure) => void (trouble = code));
+    if (!spec) away?.(trouble);
     if (!spec && isDoubtful) return { handled: false } as ReminderReply<R>;
     return ask<ReminderReply<R>>("reminders_parse_preview", { ticket, source, ...(spec ? { spec } : { parseFailed: true }) });
 };

@@ -2,6 +2,7 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { answerOf } from "../../shared/answer";
 import { call } from "../../shared/call";
 import { withSteadyEnd } from "../../shared/clock";
+import { meaningOf } from "../../shared/errors";
 import { useEnd } from "../../shared/hooks";
 import { type AskAboutReminders, readSentence, type ReminderReply } from "../../shared/reminder_replies";
 import { useTexts } from "../../shared/texts";
@@ -26,12 +27,12 @@ export const useReminderTalk = (deck?: Deck, saved?: () => unknown) => {
     const { ownPlanName } = useTexts(libraryTexts);
     const { attempt, busy, notice } = useAttempts();
     const [reply, setReply] = useState<Reply>();
-    const [isAway, setAway] = useState(false); // the service, which understands more than the program
+    const [away, setAway] = useState<string>(); // why the service, which understands more than the program, didn't help
     const [target, setTarget] = useState<string>();
 
     const talk = (doing: () => Promise<Reply>) =>
         attempt(async () => {
-            setAway(false);
+            setAway(undefined);
             // Before anything else: a plan that is switched on later would end what is open then.
             if (!deck && !target) setTarget(await ownPlan(ownPlanName));
             const next = withSteadyEnd(await doing());
@@ -42,7 +43,7 @@ export const useReminderTalk = (deck?: Deck, saved?: () => unknown) => {
             }
             return next;
         });
-    const read = (text: string) => readSentence<Rule>(ask, text, { away: () => setAway(true) });
+    const read = (text: string) => readSentence<Rule>(ask, text, { away: (code = "") => setAway(meaningOf(code)) });
     /** The program knows some sentences itself; the others are read by the service. */
     const orRead = async (text: string, answer: Promise<Reply>) => {
         const first = await answer;
@@ -63,7 +64,7 @@ export const useReminderTalk = (deck?: Deck, saved?: () => unknown) => {
     useEnd(isOpen ? reply.expiresAtMs : undefined, () => setReply({ handled: true, kind: "expired" }));
 
     return {
-        reply, isAway, busy, notice, isOpen,
+        reply, away, busy, notice, isOpen,
         say: (text: string) => talk(() => orRead(text, ask<Reply>("reminders_command", { text }))),
         begin: (op: "reminders_template" | "reminders_recover", keys: object) => talk(() => ask<Reply>(op, keys)),
         answer: (keys: { choiceId: string } | { values: Record<string, number> } | { text: string }) =>

@@ -164,17 +164,18 @@ const Question = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
 /** What the program has answered, and what can be said to that. `write` opens the editor for what it can't read. */
 export const Dialogue = ({ talk, write }: { talk: ReminderTalk; write?: () => void }) => {
     const t = useTexts(texts);
-    const { reply, isAway, notice } = talk;
+    const { reply, away, notice } = talk;
     if (!reply || reply.kind === "cancelled") return notice ?? null; // which he has just done himself
     const isDone = reply.kind === "saved" || reply.kind === "unchanged";
     const message = reply.kind === "expired" && !reply.message ? t.expired : reply.message || t.notUnderstood;
+    const why = away === "signedOut" ? t.troubles.auth_required : t.away;
     if (!talk.isOpen)
         return (
             <>
                 {notice}
                 <Notice
                     tone={isDone ? "info" : "warning"}
-                    text={isAway && !isDone ? `${message} ${t.away}` : message}
+                    text={away && !isDone ? `${message} ${why}` : message}
                     action={isDone || !write ? undefined : { text: t.write, do: write }}
                     dismiss={talk.forget}
                 />

@@ -24,7 +24,11 @@ export const zh = {
     speak: "说出来",
     stop: "说完了",
     notHeard: "没有听清。请再说一次，或者检查麦克风。",
-    troubles: { ...hearing.zh, quiet: "桌面伙伴设成了“安静”，现在听不见你说话。右键点它就能改。" },
+    troubles: {
+        ...hearing.zh,
+        auth_required: "请先登录。",
+        quiet: "桌面伙伴设成了“安静”，现在听不见你说话。右键点它就能改。",
+    },
     done: "好",
 };
 export const en: typeof zh = {
@@ -51,6 +55,10 @@ export const en: typeof zh = {
     speak: "Say it",
     stop: "That's all",
     notHeard: "That wasn't clear. Please say it again, or check your microphone.",
-    troubles: { ...hearing.en, quiet: "The companion is on Quiet, so it doesn't hear you. Click it with the right button to change that." },
+    troubles: {
+        ...hearing.en,
+        auth_required: "Sign in first.",
+        quiet: "The companion is on Quiet, so it doesn't hear you. Click it with the right button to change that.",
+    },
     done: "OK",
 };
