@@ -28,8 +28,7 @@ bool is_valid_item(const Json& c) {
 }
 
 bool is_valid_team_diff(const Json& c) {
-    return one_of(c["metric"], {"item_gold", "level", "cs"}) && number_in_bounds(c, "value") &&
-           one_of(c["compare"], {"abs_gte", "gte", "lte"}) &&
+    return number_in_bounds(c, "value") &&
            (has_none(c, {"my", "enemy"}) || (check_team_diff_side(c["my"]) && check_team_diff_side(c["enemy"])));
 }
 
@@ -58,10 +57,7 @@ bool check_own_condition(const Json& rule, const Json& c) {
     if (kind == ConditionKind::opening_once) return is_plain && only_keys(c, {"kind", "team", "position", "compare"});
     if (kind == ConditionKind::reviewed_teaching) return is_plain && rule["_reviewedOpening"].is_object();
     if (kind == ConditionKind::objective_spawn) return is_valid_objective_spawn(c);
-    if (kind == ConditionKind::structure_state)
-        return one_of(c["metric"], {"inhib_open", "turrets_lost"}) && number_in_bounds(c, "value") &&
-               one_of(c["lane"], {"any", "TOP", "MID", "BOT"}) &&
-               one_of(c["tier"], {"outer", "inner", "nexus", "base", "any"});
+    if (kind == ConditionKind::structure_state) return number_in_bounds(c, "value");
     return kind == ConditionKind::death || kind == ConditionKind::respawn;
 }
 

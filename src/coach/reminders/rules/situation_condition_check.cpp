@@ -79,9 +79,7 @@ bool is_valid_situation_condition(const Json& c) {
     if (kind == ConditionKind::life_state) return c["dead"].as_bool() && !is_lane_opponent(c);
     if (kind == ConditionKind::respawn_within)
         return whole_in_bounds(c, "value") && whole_in_bounds(c, "count") && !is_lane_opponent(c);
-    if (kind == ConditionKind::nearby_count)
-        return one_of(c["metric"], {"visible_enemies", "advantage", "allies"}) &&
-               one_of(c["compare"], {"gte", "lte"}) && whole_in_bounds(c, "value");
+    if (kind == ConditionKind::nearby_count) return whole_in_bounds(c, "value");
     if (kind == ConditionKind::base_area) return is_self(c);
     if (kind == ConditionKind::near_enemy_structure) return is_lane_opponent(c);
     if (kind == ConditionKind::recent_structure_kill)

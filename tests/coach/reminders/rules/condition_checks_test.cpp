@@ -1,7 +1,9 @@
 #include "coach/reminders/rules/condition_checks.hpp"
 #include <gtest/gtest.h>
 #include <set>
+#include "base/core/json_fields.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
+#include "coach/reminders/rules/decision_sources.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -22,6 +24,15 @@ TEST(ConditionCatalog, HasARowForEachKind) {
     }
     EXPECT_EQ(rows, kinds);
     EXPECT_EQ(without_engine, std::set<std::string_view>{"reviewed_teaching"}) << "players couldn't share it";
+}
+
+TEST(ConditionCatalog, HasTheCallsThatThereAre) {
+    for (const char* kind : {"jungle_call", "resource_call"}) {
+        std::set<std::string_view> calls;
+        for (const Json& call : condition_catalog()[kind]["choices"]["call"].items()) calls.insert(text_of(call));
+        const auto outcomes = decision_source_outcomes(kind);
+        EXPECT_EQ(calls, std::set(outcomes.begin(), outcomes.end())) << kind;
+    }
 }
 
 // What the editor begins with is what players have in their libraries.

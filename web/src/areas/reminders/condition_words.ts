@@ -15,7 +15,7 @@ const itemNamed = (id: unknown) => itemName(Number(id)) || String(id);
 
 export const wordsOf = (t: T, slot: string) => (t.words as Partial<Record<string, Record<string, string>>>)[slot] ?? {};
 
-const players = ["who", "whom", "whose", "actor"];
+const players = ["who", "whom", "whose", "is", "has", "actor"];
 /** "Enemy Corki" says more than "an enemy". */
 const namesPlayer = ({ championKey, position }: Condition, slot: string) => !!championKey && position === "any" && players.includes(slot);
 
@@ -31,7 +31,7 @@ const comparedIn = (t: T, { my, enemy }: Condition) => {
 export const shown = (t: T, condition: Condition, slot: string) => {
     if (namesPlayer(condition, slot)) {
         const name = t.champion(condition.team === "my", championNamed(String(condition.championKey)));
-        return slot === "whose" ? t.whose(name) : name;
+        return t.forms[slot]?.(name) ?? name;
     }
     if (slot === "champion") return championNamed(String(condition.championKey));
     if (slot === "item") return condition.itemId === undefined ? String(condition.nameContains) : itemNamed(condition.itemId);
@@ -73,14 +73,17 @@ const withoutAny = (condition: Condition, sentence: string) => {
     return kept.length ? `${start}${open}${kept.join(joint)}${brackets.at(-1)}` : start;
 };
 
+const measures = ["level", "kda", "isDead"]; // of which nobody has several
 const longestDeath = 60; // seconds: who is dead is back by then
 
 /** Which shorter sentence says the same where nothing is to be chosen in it. */
 const shortOf = (condition: Condition): keyof T["short"] | undefined => {
     const { kind, value = 0, team, position, compare, metric } = condition;
+    const form = formOf(condition);
     if (kind === "base_area" && team === "my") return "home";
-    if (kind === "stat" && team === "my" && position === "self" && formOf(condition) === "stat" && metric !== "kda")
-        return metric === "level" && compare === "gte" ? "level" : "own";
+    if (form === "stat" && metric === "level" && team === "my" && position === "self" && compare === "gte") return "level";
+    if (form === "stat") return measures.includes(String(metric)) ? "measure" : "has";
+    if (kind === "nearby_count" && compare === "lte" && value === 0 && metric !== "advantage") return "nobody";
     if (kind === "cannon_wave" && value === 0) return "cannon_wave";
     if (kind === "respawn_within") return (condition.count ?? 1) === 1 ? "respawns" : value >= longestDeath ? "dead" : undefined;
     if (kind === "structure_state" && metric === "turrets_lost" && compare === "gte" && value === 1) return "turret";
@@ -95,5 +98,5 @@ export const describe = (t: T, condition: Condition) => {
     const short = shortOf(condition);
     const sentence = withoutAny(condition, short ? t.short[short] : found.sentence);
     const parts = partsOf(sentence).map((part) => ("slot" in part ? shown(t, condition, part.slot) : part.text));
-    return [...parts, ...more(t, condition, sentence)].join("");
+    return t.counted([...parts, ...more(t, condition, sentence)].join(""));
 };

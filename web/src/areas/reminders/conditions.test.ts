@@ -2,9 +2,11 @@ import { expect, test } from "vitest";
 import kinds from "reminder-conditions";
 import { describe } from "./condition_words";
 import { en, zh } from "./condition_texts";
+import type { Condition } from "./reminder_library";
 import { firstOf, formOf, forms, groups, kindOf, numberIn, offered, optionsOf, partsOf, readNumber, slotOf } from "./conditions";
 
 const all = Object.keys(forms);
+const roles = ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"];
 
 test("every kind of condition has a sentence, but for what no player writes", () => {
     const said = new Set(all.map(kindOf));
@@ -26,6 +28,37 @@ test.each(all.filter((form) => !forms[form]!.foreign))("a new condition %s is in
             }
         }
     }
+});
+
+const own = { kind: "stat", team: "my", position: "self" } as const;
+const corki = { team: "enemy", position: "any", championKey: "Corki" } as const; // his name is in the page's language, here Chinese
+test.each<[Condition, string, string]>([
+    [{ ...own, metric: "level", compare: "gte", value: 6 }, "I reach level 6", "我到 6 级"],
+    [{ ...own, metric: "level", compare: "lt", value: 6 }, "my level is less than 6", "我的等级不到 6"],
+    [{ ...own, metric: "kda", compare: "lte", value: 2 }, "my KDA is at most 2", "我的 KDA 最多 2"],
+    [{ ...own, metric: "kills", compare: "gte", value: 1 }, "I have at least 1 kill", "我的击杀至少 1"],
+    [{ ...own, metric: "kills", compare: "gt", value: 11 }, "I have more than 11 kills", "我的击杀超过 11"],
+    [{ ...own, team: "enemy", metric: "creepScore", compare: "gt", value: 90 }, "my lane opponent has more than 90 CS", "对位的补刀超过 90"],
+    [{ ...own, ...corki, metric: "level", compare: "gte", value: 9 }, "enemy 飞机's level is at least 9", "对面飞机的等级至少 9"],
+    [{ ...own, metric: "lane_return", compare: "lt", value: 10 }, "I can be back in lane in less than 10 s", "我回到线上还要不到 10 秒"],
+    [{ ...own, kind: "life_state", dead: true }, "I'm dead", "我阵亡中"],
+    [{ ...corki, kind: "life_state", dead: false }, "enemy 飞机 is alive", "对面飞机活着"],
+    [{ kind: "nearby_count", metric: "visible_enemies", compare: "lte", value: 0 }, "no visible enemies near me", "我附近没有看得见的敌人"],
+    [{ kind: "nearby_count", metric: "allies", compare: "gte", value: 1 }, "at least 1 teammate near me", "我附近队友至少 1 人"],
+    [{ kind: "roster", team: "my", position: "any", tag: "cc", compare: "gte", count: 1 }, "my team has at least 1 who has hard crowd control", "我方至少 1 个有硬控"],
+    [{ kind: "enemy_vitals", position: "self", value: 40 }, "my lane opponent has at most 40% health", "对位的血量不超过 40%"],
+])("a reminder says when it comes: %j", (condition, english, chinese) => {
+    expect(describe(en, condition)).toBe(english);
+    expect(describe(zh, condition)).toBe(chinese);
+});
+
+test.each([
+    ["self_vitals", "metric", ["health", "resource"]],
+    ["structure_state", "lane", ["any", "TOP", "MID", "BOT"]],
+    ["enemy_vitals", "opponent", ["self", ...roles]],
+    ["flash_down", "has", ["enemy self", "enemy any", ...roles.map((role) => `enemy ${role}`)]],
+])("what can't be meant isn't offered: %s, %s", (form, slot, offered) => {
+    expect(optionsOf(form, slot, (en.words as Record<string, object>)[slot]!)).toEqual(offered);
 });
 
 test("only what the program can tell is offered", () => {

@@ -30,6 +30,7 @@ const lanes = ["TOP", "JUNGLE", "MID", "ADC", "SUPPORT"];
 const laners = (team: string) => lanes.map((lane) => `${team} ${lane}`);
 const everybody = ["my self", "enemy self", "my any", "enemy any", ...laners("my"), ...laners("enemy")];
 const notTheOpponent = everybody.filter((who) => who !== "enemy self");
+const enemies = everybody.filter((who) => who.startsWith("enemy"));
 const some = ["gte", "lte"];
 
 export const forms: Record<string, Form> = {
@@ -99,7 +100,7 @@ export const forms: Record<string, Form> = {
     stakes: { group: "objectives" },
 
     roster: { group: "lineup", fits: has("championKey") },
-    fast_arrival: { group: "lineup", kind: "roster", fits: has("category"), options: { category: ["fast_arrival", "engage"] } },
+    fast_arrival: { group: "lineup", kind: "roster", fits: has("category"), options: { category: ["fast_arrival"] } },
     teleport: { group: "lineup", kind: "roster", fits: has("summoner") },
     opponent_keystone: { group: "lineup", kind: "roster", fits: has("keystone"), foreign: true },
     lineup_tag: { group: "lineup", kind: "roster", fits: has("tag"), options: { compare: some } },
@@ -115,7 +116,7 @@ export const forms: Record<string, Form> = {
 
     jungle_call: { group: "calls" },
     resource_call: { group: "calls", waits: true },
-    flash_down: { group: "calls" },
+    flash_down: { group: "calls", options: { who: enemies } },
 
     self_travel: { group: "map" },
     self_arrive_before_spawn: { group: "map" },
@@ -123,7 +124,7 @@ export const forms: Record<string, Form> = {
     self_left_home: { group: "map" },
     base_area: { group: "map" },
     near_enemy_structure: { group: "map" },
-    nearby_count: { group: "map", options: { compare: some } },
+    nearby_count: { group: "map" },
     local_count: { group: "map" },
     local_fight_odds: { group: "map" },
     lane_wave: { group: "map" },
@@ -131,7 +132,7 @@ export const forms: Record<string, Form> = {
     lane_over_river: { group: "map" },
     ally_area: { group: "map" },
     ally_home: { group: "map", kind: "ally_lane_state", fits: is("metric", "home") },
-    ally_lane_state: { group: "map", first: { metric: "health", value: 40 } },
+    ally_lane_state: { group: "map", first: { metric: "health", value: 40 }, options: { metric: ["health", "resource"] } },
     objective_reach: { group: "map" },
     enemy_roam: { group: "map", kind: "enemy_role_unseen", fits: is("mode", "roam"), foreign: true },
     enemy_role_unseen: { group: "map" },
@@ -164,11 +165,14 @@ export const firstOf = (form: string): Condition => {
 
 /** What the player can choose in a sentence, and how a condition holds it. */
 interface Slot {
+    /** Where the condition holds it, when the slot has another name. */
+    field?: string;
     read: (condition: Condition) => string | undefined;
     write: (condition: Condition, value: string) => Condition;
 }
 
 const field = (name: string): Slot => ({
+    field: name,
     read: (condition) => (condition[name] === undefined ? undefined : String(condition[name])),
     write: (condition, value) => ({ ...condition, [name]: value }),
 });
@@ -234,7 +238,8 @@ const sides: Slot = {
 };
 
 const slots: Partial<Record<string, Slot>> = {
-    who: player, whose: player, whom: player, actor, lead, sides,
+    who: player, whose: player, whom: player, is: player, has: player, actor, lead, sides,
+    ally: field("position"), opponent: field("position"),
     side, owner: field("team"), power: field("phase"),
     byTeam: optional("byTeam"), structureTeam: optional("structureTeam"), structureLane: optional("structureLane"),
     dead: flag("dead"), selfNearby: flag("selfNearby"),
@@ -284,5 +289,6 @@ export const partsOf = (sentence: string): ({ slot: string } | { text: string })
 export const optionsOf = (form: string, slot: string, words: object): readonly string[] => {
     const isPlayer = slots[slot] === player;
     const usual = isPlayer ? everybody : Object.keys(words);
-    return forms[form]!.options?.[isPlayer ? "who" : slot] ?? kinds[kindOf(form)]?.choices?.[slot] ?? usual;
+    const choices = kinds[kindOf(form)]?.choices?.[slotOf(slot).field ?? slot];
+    return forms[form]!.options?.[isPlayer ? "who" : slot] ?? choices ?? usual;
 };
