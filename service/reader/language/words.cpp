@@ -339,8 +339,18 @@ bool means_any(const Word& word, Words groups) {
     return std::ranges::any_of(groups, [&](std::string_view group) { return word.as(group); });
 }
 
+bool reads(const Word& word, Words texts) { return one_of(ascii_lower(word.text), texts); }
+
 bool says_any(std::span<const Word> words, Words groups) {
     return std::ranges::any_of(words, [&](const Word& word) { return means_any(word, groups); });
+}
+
+bool has_any(std::string_view text, Words parts) {
+    return std::ranges::any_of(parts, [&](std::string_view part) { return text.contains(part); });
+}
+
+bool starts_with_any(std::string_view text, Words parts) {
+    return std::ranges::any_of(parts, [&](std::string_view part) { return text.starts_with(part); });
 }
 
 bool is_set_apart(const Word& word, const Word& next) {

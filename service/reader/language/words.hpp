@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <span>
 #include <string>
 #include <string_view>
@@ -19,11 +20,19 @@ struct Word {
     auto operator<=>(const Word&) const = default;
 };
 
+using Part = std::span<const Word>;
+using Place = Part::iterator;
+
 // The number that it means in a group to which it belongs
 double value_in(const Word& word, std::string_view group);
 
 bool means_any(const Word& word, Words groups);
-bool says_any(std::span<const Word> words, Words groups);
+bool reads(const Word& word, Words texts);  // one of these, in any case
+bool says_any(Part words, Words groups);
+// The first of them that means one of these
+auto first_of(auto& words, Words groups) {
+    return std::ranges::find_if(words, [&](const Word& word) { return means_any(word, groups); });
+}
 
 // "别让我死 大龙刷了集合": in Chinese a space is as good as a comma.
 bool is_set_apart(const Word& word, const Word& next);
@@ -34,6 +43,9 @@ bool begins_anew(const Word& before, const Word& word);
 
 // Makes one word of these, from the first to the last.
 void join_words(std::vector<Word>& words, std::size_t first, std::size_t last, std::vector<Meaning> meanings);
+
+bool has_any(std::string_view text, Words parts);
+bool starts_with_any(std::string_view text, Words parts);
 
 std::string_view between(const char* begin, const char* end);     // nothing where the one isn't before the other
 bool take_start(std::string_view& text, std::string_view start);  // false, and nothing changes, where it isn't there

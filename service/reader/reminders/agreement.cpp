@@ -7,9 +7,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
-using Place = Part::iterator;
-
 constexpr std::string_view people[] = {"person", "friend", "foe",     "rival",   "mate",
                                        "laner",  "ally",   "unsided", "jungler", "either"};
 
@@ -23,10 +20,6 @@ bool ends_clause(const Word& word) {
 
 bool is_light(const Word& word) {
     return means_any(word, {"fill", "copula", "particle"}) && !means_any(word, {"not", "negation", "person", "has"});
-}
-
-bool has_any(std::string_view text, Words parts) {
-    return std::ranges::any_of(parts, [&](std::string_view part) { return text.contains(part); });
 }
 
 bool is_somebody(const Word& word) { return word.as("person") && !ascii_lower(word.text).starts_with("it"); }
@@ -62,7 +55,7 @@ Kill kill_in(Part when) {
     for (Place verb = when.begin(); verb != when.end(); ++verb) {
         if (!means_any(*verb, {"kill_verb", "kill", "die"})) continue;
         const Part clause = clause_of(when, verb);
-        const auto is_by = [](const Word& word) { return one_of(ascii_lower(word.text), {"by", "被"}); };
+        const auto is_by = [](const Word& word) { return reads(word, {"by", "被"}); };
         const Place by = std::find_if(clause.begin(), clause.end(), is_by),
                     object = std::ranges::find(clause.begin(), verb, "把", &Word::text);
         if (by != clause.end())
@@ -86,8 +79,7 @@ bool is_player_killed(Part when) {
     const auto [killer, victim] = kill_in(when);
     if (killer && killer->as("self")) return false;
     // "I was killed by Zed", but "how many kills | I | have", "杀一个人奖励 | 自己"
-    if (victim)
-        return one_of(ascii_lower(victim->text), {"me", "我"}) || (victim->as("self") && killer && victim < killer);
+    if (victim) return reads(*victim, {"me", "我"}) || (victim->as("self") && killer && victim < killer);
     // "被同一个人 | 杀三次": of nobody else is said who did it.
     const Place by = std::ranges::find(when, "被", &Word::text);
     return by != when.end() && says_any({by, when.end()}, {"kill_verb"}) &&
@@ -140,7 +132,7 @@ std::optional<bool> is_ours(Part when, Place word) {
 // "Their team gets an ace", "他们团灭了我们": whether his own team is wiped out; nothing where his words leave that
 // open
 std::optional<bool> are_we_aced(Part when) {
-    const auto verb = std::ranges::find_if(when, [](const Word& word) { return means_any(word, {"ace", "aced"}); });
+    const auto verb = first_of(when, {"ace", "aced"});
     if (verb == when.end()) return {};
     const std::string said = ascii_lower(verb->text);
     if (has_any(said, {"我们", " us"})) return true;
@@ -155,7 +147,7 @@ std::optional<bool> are_we_aced(Part when) {
     for (auto word = verb; word != when.begin() && !ends_clause(*(word - 1)) && !subject; --word)
         subject = is_ours(when, word - 1);
     // "After | an | ace"
-    if (verb != when.begin() && one_of(ascii_lower((verb - 1)->text), {"a", "an", "the"})) return {};
+    if (verb != when.begin() && reads(*(verb - 1), {"a", "an", "the"})) return {};
     const bool is_done = said.ends_with("ace") || said.ends_with("aces") || said.ends_with("wipe") ||
                          has_any(said, {"打出", "打了", "拿到", "拿了", "拿团灭", "完成", "达成"});
     return subject && is_done ? std::optional(!*subject) : subject;
@@ -172,7 +164,8 @@ std::optional<bool> do_more_of_us_live(Part when) {
     double ours = 0, theirs = 0;
     for (Place word = when.begin(); word != when.end(); ++word) {
         if (const auto side = is_ours(when, word)) whose = side;
-        if (whose && word->as("number")) (*whose ? ours : theirs) = value_in(*word, "number");
+        for (const char* count : {"number", "people"})
+            if (whose && word->as(count)) (*whose ? ours : theirs) = value_in(*word, count);
     }
     if (ours == theirs) return {};
     if (ours > 0 && theirs > 0) return ours > theirs;
@@ -183,9 +176,7 @@ std::optional<bool> do_more_of_us_live(Part when) {
 // words leave that open
 std::optional<bool> are_we_ahead(Part when) {
     if (const auto do_more_live = do_more_of_us_live(when)) return do_more_live;
-    const Place amount = std::ranges::find_if(when, [](const Word& word) {
-        return means_any(word, {"more", "less", "fewer", "advantage", "ahead", "behind"});
-    });
+    const Place amount = first_of(when, {"more", "less", "fewer", "advantage", "ahead", "behind"});
     if (amount == when.end()) return {};
     const bool is_more = means_any(*amount, {"more", "advantage", "ahead"});
     const Place first = clause_of(when, amount).begin();
@@ -220,8 +211,7 @@ bool is_own_flash(Part when, Place flash) {
 // "Their adc | has | flash", "闪现 | 好了": he hasn't used it, or has it back.
 bool has_flash(Part when) {
     const auto has_it = [](const Word& word, const Word& next) {
-        return (word.as("has") && one_of(ascii_lower(next.text), {"it", "one"})) ||
-               (word.text == "一" && next.text == "有");
+        return (word.as("has") && reads(next, {"it", "one"})) || (word.text == "一" && next.text == "有");
     };
     if (std::ranges::adjacent_find(when, has_it) != when.end()) return true;
     const auto ends = [](const Word& word) {
@@ -237,7 +227,7 @@ bool has_flash(Part when) {
         if (!speaks_of_other && std::ranges::any_of(rest, is_ready) && !says_any(rest, {"not"})) return true;
         if (flash + 1 != when.end() && !ends(flash[1])) continue;
         Place has = flash;
-        while (has != when.begin() && one_of(ascii_lower((has - 1)->text), {"his", "her", "their"})) --has;
+        while (has != when.begin() && reads(*(has - 1), {"his", "her", "their"})) --has;
         const bool is_said = has != when.begin() && (has - 1)->as("has");
         if (is_said && (has - 1 == when.begin() || !means_any(*(has - 2), {"not", "negation", "nobody"}))) return true;
     }
@@ -246,13 +236,17 @@ bool has_flash(Part when) {
 
 // "Baron | is taken", "drake is taken | by | us", "baron | is up"
 std::string_view kind_of_monster(std::string_view found, Part when) {
+    // "Baron's buff | ends": some time after it was taken
+    if (one_of(found, {"taken", "we_take", "they_take"}) && says_any(when, {"baron_buff"}) &&
+        says_any(when, {"end", "expires", "lead_ends", "over", "used", "lose"}))
+        return "cant";
     if (!one_of(found, {"spawned", "spawns_soon", "taken", "we_take", "they_take", "we_do"}) ||
         says_any(when,
                  {"structure", "my_structure", "enemy_structure", "hurt", "bar", "low", "before", "time", "notice"}))
         return found;
     for (Place monster = when.begin(); monster != when.end(); ++monster) {
         if (!monster->as("objective")) continue;
-        const auto is_there = [](const Word& word) { return word.as("lives") || one_of(word.text, {"在", "还在"}); };
+        const auto is_there = [](const Word& word) { return word.as("lives") || reads(word, {"在", "还在"}); };
         const Place fate = std::find_if_not(monster + 1, when.end(), [&](const Word& word) {
             return is_light(word) && !means_any(word, {"taken", "fall"}) && !is_there(word);
         });
@@ -338,7 +332,10 @@ std::string_view kind_of_health(std::string_view found, Part when) {
     if (found == "my_health" && !says_any(when, {"hurt"}) && std::ranges::any_of(when, is_healthy)) return "cant";
     const Word* owner = nullptr;
     for (Place low = when.begin(); low != when.end(); ++low) {
-        if (!low->as("hurt") || low->as("hurt")->value != "血量") continue;
+        // "辛德拉 | 血 | 少于一半"
+        const bool is_bar = low->as("bar") && low + 1 != when.end() && low[1].as("short_of");
+        const Meaning* health = low->as(is_bar ? "bar" : "hurt");
+        if (!health || health->value != "血量") continue;
         const Word* each = last_in(clause_of(when, low).begin(), low);
         if (!each || owner) return found;
         owner = each;
@@ -346,6 +343,7 @@ std::string_view kind_of_health(std::string_view found, Part when) {
     if (!owner) return found;
     if (owner->as("self")) return "my_health";
     // "Heal when she's low" may be about a friend.
+    if (owner->as("champion")) return owner->as("friend") ? "mates_health" : "his_health";
     return means_any(*owner, {"him", "opponent"}) && says_any(when, {"self"}) ? "his_health" : found;
 }
 
@@ -368,22 +366,18 @@ std::string_view kind_of_life(std::string_view found, Part when) {
     if (!one_of(found, {"dies", "respawns", "we_ace", "they_ace", "more_alive", "fewer_alive"})) return found;
     const auto is_enemy = [](const Word& word) { return word.as("foe") && !word.as("unsided"); };
     if (says_any(when, {"last_alive"})) return std::ranges::any_of(when, is_enemy) ? "more_alive" : "fewer_alive";
-    const Place nobody = std::ranges::find_if(when, [](const Word& word) { return word.as("nobody") != nullptr; });
+    const Place nobody = first_of(when, {"nobody"});
     if (nobody != when.end() && says_any(clause_of({nobody, when.end()}, nobody), {"die"})) return "all_alive";
     // "Two of them are | at Baron"
-    const auto tells_life = [](const Word& word) {
-        return means_any(word, {"alive", "die", "more", "less", "fewer", "advantage", "ahead", "behind"});
-    };
-    if (found == "more_alive" && says_any(when, {"objective"}) && std::ranges::none_of(when, tells_life))
+    if (found == "more_alive" && says_any(when, {"objective"}) &&
+        !says_any(when, {"alive", "die", "more", "less", "fewer", "advantage", "ahead", "behind"}))
         return "enemies_at";
     return found == "dies" && says_any(when, {"alive"}) && !says_any(when, {"die"}) ? "respawns" : found;
 }
 
 // "When | Lee | isn't 6"
 const Word* owner_of_level(Part when) {
-    const Place level = std::ranges::find_if(when, [](const Word& word) {
-        return means_any(word, {"level", "small"});
-    });
+    const Place level = first_of(when, {"level", "small"});
     if (level == when.end()) return nullptr;
     Place begin = clause_of(when, level).begin();
     for (Place word = begin; word != level; ++word)
@@ -396,9 +390,16 @@ const Word* owner_of_level(Part when) {
 std::string_view agreeing_kind(std::string_view found, Part when) {
     if (one_of(found, {"more_alive", "fewer_alive"}) && are_all_alive(when)) return "all_alive";
     if (one_of(found, {"my_health", "his_health"})) return kind_of_health(found, when);
+    // "They | no longer | have mid tower": who is without it has lost it.
+    if (one_of(found, {"our_tower", "their_tower", "tower"}) && says_any(when, {"not"}) &&
+        !says_any(when, {"take", "destroy", "taken", "fall"}))
+        for (Place word = when.begin(); word != when.end(); ++word)
+            if (means_any(*word, {"side", "we", "self"})) return *is_ours(when, word) ? "our_tower" : "their_tower";
     if (found == "has_spell" && std::ranges::any_of(when, is_flash)) return "cant";  // everybody has it, or will again
     if (found == "no_flash") {
         const Place flash = std::ranges::find_if(when, is_flash);
+        if (flash == when.end() && says_any(when, {"die", "fall"})) return "dies";  // "对面中单没 | 阵亡"
+        if (says_any(when, {"baron_buff"})) return "cant";
         return (flash != when.end() && is_own_flash(when, flash)) || has_flash(when) ? "cant" : found;
     }
     if (found == "cant" && says_any(when, {"healthy"}) && says_any(when, {"negation"})) return "my_health";

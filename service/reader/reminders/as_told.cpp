@@ -1,6 +1,5 @@
 #include "service/reader/reminders/as_told.hpp"
 #include <algorithm>
-#include <array>
 #include <optional>
 #include <span>
 #include <vector>
@@ -29,9 +28,7 @@ bool is_quoted(std::string_view text, std::string_view sentence) {
         trim_end(std::string_view(said).substr(0, std::min(said.size(), said.find(wanted))));
     constexpr std::string_view quoting[] = {"say", "yell", "shout", "scream", "type",    "\"",        "“",
                                             "「",  "‘",    ":",     "：",     "team to", "others to", "everyone to"};
-    const bool is_for_others = std::ranges::any_of(std::array{"替我", "跟他说", "跟她说", "跟队友说"},
-                                                   [&](const char* words) { return sentence.contains(words); });
-    return is_for_others ||
+    return has_any(sentence, {"替我", "跟他说", "跟她说", "跟队友说"}) ||
            (said.contains(wanted) &&
             (wanted.starts_with("type ") || wanted.starts_with("say ") ||
              std::ranges::any_of(quoting, [&](std::string_view word) { return before.ends_with(word); })));
@@ -120,16 +117,14 @@ std::string as_question(std::string text, bool is_asked) {
 // "我该回家了" needs no "you", "我有金身" and "打野来帮我了" do; "我们" is both of them.
 std::string in_chinese(std::string text) {
     constexpr std::string_view me = "我";
-    const auto begins = [](std::string_view rest, Words words) {
-        return std::ranges::any_of(words, [&](std::string_view word) { return rest.starts_with(word); });
-    };
-    const auto is_team = [&](std::string_view rest) { return begins(rest, {"们", "方", "家", "队", "军"}); };
+    const auto is_team = [](std::string_view rest) { return starts_with_any(rest, {"们", "方", "家", "队", "军"}); };
     for (std::size_t at = text.find(me, 1); at != text.npos; at = text.find(me, at + 1)) {
         if (!is_team(std::string_view(text).substr(at + me.size()))) text.replace(at, me.size(), "你");
     }
     std::string_view rest = text;
     if (!take_start(rest, me) || is_team(rest)) return text;
-    return begins(rest, {"该", "要", "去", "得", "先", "可以"}) ? std::string(rest) : fmt::format("你{}", rest);
+    return starts_with_any(rest, {"该", "要", "去", "得", "先", "可以"}) ? std::string(rest)
+                                                                         : fmt::format("你{}", rest);
 }
 
 }

@@ -6,8 +6,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
-
 bool happens(const Word& word) {
     return means_any(word, {"die", "respawn", "spawn", "taken", "take", "fall", "destroy", "back", "leave", "in_tower",
                             "kill", "back_in_lane", "first_blood"}) &&
@@ -30,8 +28,8 @@ bool is_preceded(Part before, Part rest) {
     if (std::ranges::none_of(before, happens)) return false;
     // "小龙刷了 | 30秒 | 还没人打就喊我去"
     const bool ends = rest.empty() || means_any(rest.front(), {"ask", "then", "stop", "negation"});
-    return one_of(before.back().text, {"过", "再过", "过个"}) ||
-           (ends && (one_of(before.back().text, {"后", "之后", "以后"}) ||
+    return reads(before.back(), {"过", "再过", "过个"}) ||
+           (ends && (reads(before.back(), {"后", "之后", "以后"}) ||
                      (happens(before.back()) &&
                       (before.back().text.ends_with("了") || (!rest.empty() && rest.front().as("negation"))))));
 }
@@ -53,8 +51,7 @@ std::optional<double> take_delay(std::vector<Word>& words) {
         if (undone != words.end() && undone->text.starts_with("还"))
             while (undone != words.end() && !means_any(*undone, {"then", "ask", "stop"})) ++undone;
         words.erase(place + 1, undone);
-        const bool says_later =
-            at + 1 < words.size() && one_of(ascii_lower(words[at + 1].text), {"later", "afterwards", "after that"});
+        const bool says_later = at + 1 < words.size() && reads(words[at + 1], {"later", "afterwards", "after that"});
         words.erase(place, place + (says_later ? 2 : 1));
         return seconds;
     }

@@ -9,34 +9,35 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
-using Place = Part::iterator;
-
-bool has_any_part(std::string_view phrase, Words parts) {
-    return std::ranges::any_of(parts, [&](std::string_view part) { return phrase.contains(part); });
-}
-
-bool tells_less(std::string_view phrase) { return has_any_part(phrase, {"低于", "小于", "不到", "至多"}); }
+bool tells_less(std::string_view phrase) { return has_any(phrase, {"低于", "小于", "不到", "至多"}); }
 
 bool tells_lack(std::string_view phrase) {
-    return tells_less(phrase) || has_any_part(phrase, {"没露头", "游走或消失", "没有闪现", "打不过", "落后", "等级低",
-                                                       "阵亡", "团灭", "被击杀", "被摧毁"});
+    return tells_less(phrase) || has_any(phrase, {"没露头", "游走或消失", "没有闪现", "打不过", "落后", "等级低",
+                                                  "阵亡", "团灭", "被击杀", "被摧毁"});
 }
 
 bool is_lack(const Word& word) {
-    return means_any(word, {"missing", "roam", "low", "hurt", "die", "fall", "used", "behind", "fewer"}) &&
+    return means_any(word, {"missing", "roam", "low", "hurt", "die", "fall", "used", "behind", "fewer", "lose"}) &&
            !means_any(word, {"spawn", "level", "lives", "spell"});
 }
 
 // "Over | half my health"
 bool is_above(const Word& word) { return word.as("above") && !word.as("low"); }
 
+// "Not | one of them is missing", "fewer than | two are dead", but "can't see | three of them"
+bool denies_heads(const Word& no, const Word& denied) {
+    return means_any(denied, {"people", "foes", "friends"}) && !denied.as("die") &&
+           !means_any(no, {"before", "missing"});
+}
+
 // "Isn't | missing" says the opposite of "没露头", and "isn't | visible" the same.
 bool is_opposite(std::string_view phrase, const Word& no, const Word& denied) {
-    if (means_any(no, {"short_of", "until"}))
-        return !tells_less(phrase) && !has_any_part(phrase, {"刷新前", "秒内复活"});
+    if (denies_heads(no, denied)) return !tells_less(phrase);
+    // "Less than | 10 seconds" until somebody is back
+    if (means_any(no, {"short_of", "until"})) return !tells_less(phrase) && !has_any(phrase, {"刷新前", "秒内复活"});
     if (is_above(no)) return phrase.contains("低于");
-    if (no.as("before")) return has_any_part(phrase, {"拿下", "被击杀", "被摧毁", "金币至少", "我到", "等级达到"});
+    if (no.as("before"))
+        return has_any(phrase, {"拿下", "被击杀", "被摧毁", "金币至少", "我到", "等级达到", "我购买", "阵亡"});
     // "没 | 抢到 | 二级", "baron isn't | taken"
     if (means_any(denied, {"take", "taken", "destroy"})) return !phrase.contains("还没被拿");
     return phrase.contains("拿下") || tells_lack(phrase) == is_lack(denied);
@@ -66,9 +67,13 @@ Place denied_by(Part when, Place no) {
     const bool is_until = no->as("until") || ascii_equal(no->text, "before");
     if (!is_less && !is_before && !is_until && !means_any(*no, {"not", "negation"})) return when.end();
     // "带 | 没带 | 点燃" asks whether.
-    if (no != when.begin() && no->text.ends_with((no - 1)->text)) return when.end();
+    if (no != when.begin() && (no->text.ends_with((no - 1)->text) || (is_less && (no - 1)->as("short_of"))))
+        return when.end();
     Place denied = is_before ? when.end() : no + 1;
-    while (denied != when.end() && is_between(*denied) && !is_set_apart(*(denied - 1), *denied)) ++denied;
+    // "人少 | 于 | 两个"
+    while (denied != when.end() && (is_between(*denied) || (no->as("short_of") && denied->as("short_of"))) &&
+           !is_set_apart(*(denied - 1), *denied))
+        ++denied;
     const auto is_amount = [&](const Word& word) {
         return is_above_it ? word.as("percent") != nullptr : is_count(word);
     };
@@ -119,7 +124,8 @@ Denials denials_in(Part when, std::string_view phrase, const std::vector<bool>& 
         const Place denied = denied_by(when, no);
         if (denied == when.end()) continue;
         const bool is_time = phrase.starts_with("开局") && means_any(*denied, {"moment", "match_minute", "time"});
-        if (is_near_it && !is_time && !means_any(*denied, {"objective", "near"})) continue;
+        const bool is_buff = denied->as("baron_buff") || (denied + 1 != when.end() && denied[1].as("baron_buff"));
+        if (is_near_it && !is_time && !is_buff && !means_any(*denied, {"objective", "near"})) continue;
         // "The weak side | doesn't die. Every time I | die": the moment is told elsewhere.
         const auto is_told_again = [&](const Word& word) {
             return &word != &*denied && held[static_cast<std::size_t>(&word - when.data())] &&
@@ -132,7 +138,7 @@ Denials denials_in(Part when, std::string_view phrase, const std::vector<bool>& 
         if (std::ranges::any_of(when, is_told_again)) continue;
         if (tells_life(phrase, *denied) || (is_about_it && !is_opposite(phrase, *no, *denied))) {
             all.expressed[place_of(no)] = all.expressed[place_of(denied)] = true;
-        } else if (is_about_it && (!is_held(no) || is_time || is_lack(*denied))) {
+        } else if (is_about_it && (!is_held(no) || is_time || is_lack(*denied) || denies_heads(*no, *denied))) {
             // A phrase may be there for what he hasn't done, "15分钟 | 还没 | 插眼", but not for a time that hasn't
             // come.
             all.excluded = between(std::min(no, denied)->text.data(), std::max(no, denied)->text.end());

@@ -7,8 +7,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Place = std::span<const Word>::iterator;
-
 bool excepts(const Word& word) { return word.as("excepting") && !word.as("hush"); }
 
 bool ends_clause(const Word& word) { return means_any(word, {"stop", "ask", "forbid", "otherwise"}); }
@@ -65,6 +63,27 @@ std::optional<Exception> exception_in(std::string_view said, std::span<const Wor
         found.moment = joined(joined(before, is_ascii(said) ? "when" : "如果"),
                               joined(between(inside->text.data(), words.end()), after));
     return found;
+}
+
+std::optional<std::string> wanted_later(std::string_view said, Part sentence) {
+    const auto is_limit = [](const Word& word) { return means_any(word, {"before", "until"}); };
+    const auto ends = [](const Word& word) { return means_any(word, {"stop", "but", "later"}); };
+    const Place limit = std::ranges::find_if(sentence, is_limit), end = std::find_if(limit, sentence.end(), ends),
+                next = std::find_if_not(end, sentence.end(), ends), begin = std::find_if_not(limit, end, is_limit);
+    const Part refusal(sentence.begin(), end), rest(next, sentence.end());
+    if (rest.size() < 2 || begin == end || !says_any(refusal, {"no", "forbid"}) || says_any(refusal, {"clause"}))
+        return {};
+    // "8分钟 | 之后", "after | 5 min"
+    if (says_any(rest.first(2), {"after"}) && says_any(rest.first(2), {"time", "moment", "level"}))
+        return std::string(next->text.data(), said.end());
+    if (!(next - 1)->as("later")) return {};
+    // "Mundo is six", "六级 | 之前", "前 | 五分钟"
+    const bool is_said_first = limit != sentence.begin() && limit->text.ends_with("前");
+    const std::string_view moment = is_said_first    ? between(said.data(), limit->text.data())
+                                    : is_ascii(said) ? between(begin->text.data(), (end - 1)->text.end())
+                                                     : begin->text;
+    return joined(is_ascii(said) ? fmt::format("after {},", moment) : fmt::format("{}之后", moment),
+                  between(next->text.data(), said.end()));
 }
 
 }

@@ -16,4 +16,8 @@ struct Exception {
 };
 std::optional<Exception> exception_in(std::string_view said, std::span<const Word> sentence);
 
+// "Not before 8 minutes, but after that …", "六级之前别开团，六级以后…": what is wanted from then on, which is told
+// with that time. Until then he refuses it.
+std::optional<std::string> wanted_later(std::string_view said, Part sentence);
+
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "service/reader/language/words.hpp"
 
 namespace tarnivel::reader {
 
@@ -9,10 +10,7 @@ namespace {
 
 bool is_lineup(std::string_view phrase) { return phrase.contains("阵容") || phrase.ends_with("的英雄"); }
 
-bool is_news(std::string_view phrase) {
-    return std::ranges::any_of(Words{"刷新", "拿下", "被击杀", "摧毁", "发生", "团灭"},
-                               [&](std::string_view word) { return phrase.contains(word); });
-}
+bool is_news(std::string_view phrase) { return has_any(phrase, {"刷新", "拿下", "被击杀", "摧毁", "发生", "团灭"}); }
 
 // Who is dead or alive, and not the second in which he dies or comes back
 std::string as_state(const std::string& phrase) {

@@ -17,8 +17,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Sentence = std::span<const Word>;
-
 // Nothing can be made of less likely ones.
 constexpr double least_likely = 0.01;
 
@@ -32,7 +30,7 @@ Chances chances_of(std::span<const std::uint32_t> traits) {
 }
 
 // "Remind me to ward", "提醒我别漏炮车": he says no moment, so it goes with what he wants to do.
-std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
+std::string_view moment_of_deed(std::string_view text, Part sentence) {
     const auto says_when = [&](const Word& word) {
         return !begins_in(text, word) && !means_any(word, {"ask", "forbid", "joint", "told", "please", "polite", "stop",
                                                            "particle", "self", "fill", "then"});
@@ -66,7 +64,7 @@ bool is_light(const Word& word) {
            !word.text.starts_with("我");
 }
 
-bool begins_with_deed(Sentence clause) {
+bool begins_with_deed(Part clause) {
     const auto first = std::ranges::find_if_not(clause, is_light);
     return first != clause.end() && means_any(*first, {"do", "no"}) && !ascii_lower(first->text).starts_with("i ") &&
            !first->text.ends_with("ed");  // "well played"
@@ -74,7 +72,7 @@ bool begins_with_deed(Sentence clause) {
 
 }
 
-bool is_order_to_himself(Sentence sentence) {
+bool is_order_to_himself(Part sentence) {
     if (says_any(sentence, {"ask", "question", "about_program"})) return false;
     for (auto first = sentence.begin(); first < sentence.end(); ++first) {
         const auto last = std::find_if(first, sentence.end(), ends_clause);
@@ -99,7 +97,7 @@ double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place) {
 
 namespace {
 
-std::vector<LikelyMoment> likely_of(const Chances& chances, Sentence when) {
+std::vector<LikelyMoment> likely_of(const Chances& chances, Part when) {
     std::vector<LikelyMoment> moments;
     for (std::size_t i = 0; i < chances.kinds.size(); ++i) {
         const std::string_view likely = chances.kinds[i];
@@ -114,11 +112,6 @@ std::vector<LikelyMoment> likely_of(const Chances& chances, Sentence when) {
     return moments;
 }
 
-bool says_deed(std::string_view text, Words deeds) {
-    const std::string wanted = ascii_lower(text);
-    return std::ranges::any_of(deeds, [&](std::string_view deed) { return wanted.contains(deed); });
-}
-
 }
 
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
@@ -128,8 +121,8 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
 }
 
 bool is_for_friend(std::string_view text) {
-    return says_deed(text, {"follow", "protect", "help", "heal", "shield", "peel", "跟着", "保护", "帮", "配合", "先手",
-                            "一起上", "接应", "救"});
+    return has_any(ascii_lower(text), {"follow", "protect", "help", "heal", "shield", "peel", "跟着", "保护", "帮",
+                                       "配合", "先手", "一起上", "接应", "救"});
 }
 
 bool is_amount(const Word& word) {

@@ -13,7 +13,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
 using Groups = std::set<std::string, std::less<>>;
 
 Groups groups_in(const Json& text) {
@@ -105,7 +104,9 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
         left.amounts += is_number(word);
         // Numbers, people and exceptions change the moment wherever they stand, and so do Baron beside the dragon and a
         // no beside what is held: "I | don't have | 1300 gold".
-        const bool is_beside = is_beside_held(i), is_another = filling.fellow_of(i).has_value(),
+        // "30 sec | before cannon wave": of a moment that holds no time
+        const bool is_lead = word.as("notice") && !phrase.contains("秒") && says_any(when, {"before"});
+        const bool is_beside = is_beside_held(i), is_another = filling.fellow_of(i).has_value() || is_lead,
                    is_denial = is_beside && means_any(word, {"not", "negation"}),
                    changes_it = is_number(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
         if (kind == "cant" || !(is_another || is_denial || (changes_it && !goes_with(kind, word)))) continue;

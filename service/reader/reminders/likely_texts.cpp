@@ -16,8 +16,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Sentence = std::span<const Word>;
-
 // How likely each stretch of the sentence is for him to hear: its first word, those inside, and its last one, with
 // nothing of it outside
 class TextLikelihood {
@@ -46,7 +44,7 @@ private:
 
 // “小龙还有三十秒到达战场”: what stands in quotes is what he wants to hear, all of it.
 std::string_view quoted_in(std::span<const Word> sentence) {
-    const auto is_quote = [](const Word& word) { return one_of(word.text, {"\"", "“", "”", "「", "」"}); };
+    const auto is_quote = [](const Word& word) { return reads(word, {"\"", "“", "”", "「", "」"}); };
     const auto open = std::ranges::find_if(sentence, is_quote);
     if (open == sentence.end()) return {};
     const auto close = std::find_if(open + 1, sentence.end(), is_quote);

@@ -8,14 +8,12 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Sentence = std::span<const Word>;
-
 bool says_nothing(const Word& word) { return means_any(word, {"stop", "polite", "particle"}); }
 
 // "Don't let me" holds for the rest of its clause, in which Chinese says the moment first.
-const Word* forbidding(Sentence before, const Word& deed) {
+const Word* forbidding(Part before, const Word& deed) {
     // "别让我打架赶紧撤": what he is to do at once isn't forbidden.
-    const auto is_urged = [](const Word& word) { return one_of(word.text, {"赶紧", "赶快"}); };
+    const auto is_urged = [](const Word& word) { return reads(word, {"赶紧", "赶快"}); };
     if (std::ranges::any_of(before, is_urged) || is_urged(deed)) return nullptr;
     const Word* next = &deed;
     for (std::size_t at = before.size(); at-- > 0; next = &before[at]) {
@@ -28,27 +26,27 @@ const Word* forbidding(Sentence before, const Word& deed) {
 }
 
 // "Stop me", "拦着我": with nothing after it, it forbids what was said before.
-bool forbids_all(Sentence after) {
-    const auto found = std::ranges::find_if(after, [](const Word& word) { return word.as("forbid") != nullptr; });
+bool forbids_all(Part after) {
+    const auto found = first_of(after, {"forbid"});
     return found != after.end() && std::all_of(found + 1, after.end(), says_nothing);
 }
 
 // "别在大龙刷新之前让我 | 回家"
-bool is_parted_no(Sentence before) {
-    return before.size() > 2 && one_of(before.back().text, {"让我", "叫我"}) &&
-           one_of(before.front().text, {"别", "不要", "别在", "不要在"}) &&
+bool is_parted_no(Part before) {
+    return before.size() > 2 && reads(before.back(), {"让我", "叫我"}) &&
+           reads(before.front(), {"别", "不要", "别在", "不要在"}) &&
            (before.front().text.ends_with("在") || before[1].text.starts_with("在"));
 }
 
 // "我再单带你就骂我": what he'd be told off for doing again.
-bool threatens(Sentence before, Sentence after) {
+bool threatens(Part before, Part after) {
     return before.size() > 1 && before.back().text == "再" && before[before.size() - 2].as("self") && !after.empty() &&
            (after.front().text.starts_with("你") || after.front().text.starts_with("就"));
 }
 
 bool says_little(const Word& word) {
-    return one_of(ascii_lower(word.text), {"ever", "even", "to", "go", "try", "要", "再", "去", "又", "老", "老是",
-                                           "总", "总是", "乱", "瞎", "硬", "随便", "轻易"});
+    return reads(word, {"ever", "even", "to", "go", "try", "要", "再", "去", "又", "老", "老是", "总", "总是", "乱",
+                        "瞎", "硬", "随便", "轻易"});
 }
 
 // "No | jungle farming", "别 | 一个人带线": how, where or what of
@@ -66,12 +64,10 @@ bool is_order(const Word& no, const Word& before) {
                                  !means_any(before, {"copula", "carry", "when", "clause", "not", "buy", "enough"}));
 }
 
-bool is_plain_no(const Word& word) {
-    return one_of(word.text, {"别", "不要", "千万别", "不许", "不准", "别再", "不要再"});
-}
+bool is_plain_no(const Word& word) { return reads(word, {"别", "不要", "千万别", "不许", "不准", "别再", "不要再"}); }
 
 // "Never ever | dive", "少 | 打架". In "血少 | 打架" it belongs to what stands before, and "I never ward" is his habit.
-const Word* refusing(Sentence before) {
+const Word* refusing(Part before) {
     constexpr int most_described = 3;
     for (int described = 0; !before.empty() && !before.back().as("no"); before = before.first(before.size() - 1))
         if (!says_little(before.back()) && (!describes_deed(before.back()) || ++described > most_described))
@@ -99,15 +95,14 @@ std::string_view without_himself(std::string_view deed) {
         if (found != beginnings.end()) deed.remove_prefix(found->size());
         return found != beginnings.end();
     };
-    const bool is_team = std::ranges::any_of(Words{"我们", "我方", "我家", "我队"},
-                                             [&](std::string_view team) { return deed.starts_with(team); });
-    if (!is_team && take_one({"i ", "我"})) take_one({"want to ", "wanna ", "try to ", "想要", "想"});
+    if (!starts_with_any(deed, {"我们", "我方", "我家", "我队"}) && take_one({"i ", "我"}))
+        take_one({"want to ", "wanna ", "try to ", "想要", "想"});
     return deed;
 }
 
 // "Don't let me | not ward", "别让我太久 | 不回城": he says no twice, and both count. In "拦着我 | 别打架" they are
 // one.
-bool is_second_no(Sentence sentence, Sentence::iterator word) {
+bool is_second_no(Part sentence, Part::iterator word) {
     return word != sentence.end() && word->as("no") && !is_plain_no(*word) &&
            forbidding({sentence.begin(), word}, *word);
 }
@@ -119,21 +114,21 @@ std::string joined(std::string_view no, std::string_view deed) {
 
 }
 
-std::string_view with_second_no(Sentence sentence, std::string_view wanted) {
+std::string_view with_second_no(Part sentence, std::string_view wanted) {
     const auto first =
         std::ranges::find_if(sentence, [&](const Word& word) { return word.text.data() >= wanted.data(); });
     if (wanted.empty() || first == sentence.begin() || !is_second_no(sentence, first - 1)) return wanted;
     return between((first - 1)->text.data(), wanted.end());
 }
 
-std::string with_its_no(Sentence sentence, std::string_view wanted) {
+std::string with_its_no(Part sentence, std::string_view wanted) {
     wanted = with_second_no(sentence, wanted);
     const auto first =
         std::ranges::find_if(sentence, [&](const Word& word) { return word.text.data() >= wanted.data(); });
     const bool is_twice = is_second_no(sentence, first);
     const auto last =
         std::find_if(first, sentence.end(), [&](const Word& word) { return word.text.data() >= wanted.end(); });
-    const Sentence before(sentence.begin(), first), inside(first, last), after(last, sentence.end());
+    const Part before(sentence.begin(), first), inside(first, last), after(last, sentence.end());
 
     for (const Word& word : inside)  // "then don't let me fight"
         if (const Meaning* no = word.as("forbid"))
@@ -155,60 +150,49 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
 
 namespace {
 
-std::string lower_text(Sentence sentence) {
+std::string lower_text(Part sentence) {
     if (sentence.empty()) return {};
     return ascii_lower(trim(between(sentence.front().text.data(), sentence.back().text.end())));
 }
 
 // "十分钟以前别烦我"
-bool wants_peace(Sentence sentence) {
-    const std::string said = lower_text(sentence);
-    return std::ranges::any_of(Words{"dont bother me", "don't bother me", "don’t bother me", "leave me alone", "别烦我",
-                                     "不要烦我", "别打扰我", "不要打扰我"},
-                               [&](std::string_view words) { return said.contains(words); });
+bool wants_peace(Part sentence) {
+    return has_any(lower_text(sentence), {"dont bother me", "don't bother me", "don’t bother me", "leave me alone",
+                                          "别烦我", "不要烦我", "别打扰我", "不要打扰我"});
 }
 
 // "取消小龙提醒", "delete the one about herald", "make it every 5 minutes instead", but "turn off chat before it
 // starts"
-bool changes_another(Sentence sentence) {
+bool changes_another(Part sentence) {
     const std::string said = lower_text(sentence);
-    const auto has_any = [&](Words parts) {
-        return std::ranges::any_of(parts, [&](std::string_view part) { return said.contains(part); });
-    };
-    const auto begins_with = [&](Words parts) {
-        return std::ranges::any_of(parts, [&](std::string_view part) { return said.starts_with(part); });
-    };
-    if (begins_with({"make it ", "make that "})) return has_any({" instead", " rather than"});
-    if (begins_with({"remove ", "delete ", "cancel ", "disable ", "turn off ", "change ", "get rid of "}))
-        return has_any({" reminder", " the one ", " that one ", " one about ", " ones", "everything", " alert"}) ||
+    const auto says = [&](Words parts) { return has_any(said, parts); };
+    if (starts_with_any(said, {"make it ", "make that "})) return says({" instead", " rather than"});
+    if (starts_with_any(said, {"remove ", "delete ", "cancel ", "disable ", "turn off ", "change ", "get rid of "}))
+        return says({" reminder", " the one ", " that one ", " one about ", " ones", "everything", " alert"}) ||
                said.ends_with(" one");
     // "这条龙打完提醒我换成扫描" is a new one.
-    const bool is_dragon = has_any({"这条龙", "那条龙", "这条小龙", "那条小龙"}),
-               is_request = said.contains("的提醒我");
-    const bool is_about_one = said.ends_with("提醒") || (!is_dragon && has_any({"那条", "这条"})) ||
-                              (!is_request && said.contains("的提醒")) || has_any({"那个提醒", "所有提醒"});
-    return is_about_one && has_any({"取消", "关掉", "关了", "删", "去掉", "改成", "改到", "改为", "，改", "换成"});
+    const bool is_dragon = says({"这条龙", "那条龙", "这条小龙", "那条小龙"}), is_request = said.contains("的提醒我");
+    const bool is_about_one = said.ends_with("提醒") || (!is_dragon && says({"那条", "这条"})) ||
+                              (!is_request && said.contains("的提醒")) || says({"那个提醒", "所有提醒"});
+    return is_about_one && says({"取消", "关掉", "关了", "删", "去掉", "改成", "改到", "改为", "，改", "换成"});
 }
 
 }
 
-bool wants_silence(Sentence sentence) {
+bool wants_silence(Part sentence) {
     if (changes_another(sentence)) return true;
     // "During fights be quiet", but "when I tilt tell me to shut up"
     // "死了别安慰我 直接 | 报 | 复活时间"
     const bool asks = std::ranges::any_of(sentence, [](const Word& word) {
-        return word.as("ask") || one_of(word.text, {"报", "只报", "直接报"});
+        return word.as("ask") || reads(word, {"报", "只报", "直接报"});
     });
     if ((says_any(sentence, {"hush"}) || wants_peace(sentence)) && !asks) return true;
     // "别在我六级的时候提醒我"
-    const bool is_around = sentence.size() > 2 && one_of(sentence[0].text, {"别", "不要"}) &&
-                           sentence[1].text == "在" && sentence.back().as("ask");
+    const bool is_around = sentence.size() > 2 && reads(sentence[0], {"别", "不要"}) && sentence[1].text == "在" &&
+                           sentence.back().as("ask");
     if (is_around) return true;
     // "Don't tell me to back unless I've got 1300" orders it for then.
-    if (std::ranges::any_of(sentence, [](const Word& word) {
-            return one_of(ascii_lower(word.text), {"unless", "除非"});
-        }))
-        return false;
+    if (std::ranges::any_of(sentence, [](const Word& word) { return reads(word, {"unless", "除非"}); })) return false;
     for (std::size_t at = 1; at < sentence.size(); ++at) {
         std::size_t no = at - 1;
         while (no > 0 && !sentence[no].as("no") && says_little(sentence[no])) --no;  // "别老提醒我"

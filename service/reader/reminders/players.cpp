@@ -55,11 +55,6 @@ const Json* player_of(const Json& match, std::string_view champion) {
     return champion.empty() || found == players.end() ? nullptr : &*found;
 }
 
-bool says(std::string_view text, Words words) {
-    const std::string lower = ascii_lower(text);
-    return std::ranges::any_of(words, [&](std::string_view word) { return lower.contains(word); });
-}
-
 // Where a friend has died one takes care, and where an enemy has, one goes in and takes what he left.
 bool is_friend(std::string_view action, const Scene& scene) {
     const Words friendly{"group with", "go with", "move with", "roam with", "gank for", "follow",   "protect", "help",
@@ -71,8 +66,9 @@ bool is_friend(std::string_view action, const Scene& scene) {
                 "小心",  "守",   "撤",     "退",   "缩",   "没人", "defend",  "under tower", "回塔", "塔下"},
         hostile{"kill", "dive", "punish", "all in", "engage", "poke", "finish",
                 "杀",   "越塔", "收",     "单挑",   "打他",   "压他"};
-    return (says(scene.said, friendly) && !says(scene.said, hostile)) ||
-           (action == "阵亡" && says(scene.wanted, careful));
+    const std::string said = ascii_lower(scene.said);
+    return (has_any(said, friendly) && !has_any(said, hostile)) ||
+           (action == "阵亡" && has_any(ascii_lower(scene.wanted), careful));
 }
 
 // Empty for who is played in several. Of one who is also played in the jungle, where he is matters most then.
@@ -102,8 +98,7 @@ std::optional<Settled> minute_of_level(std::string_view action) {
 // Where somebody is, or that he leaves his lane, is known of some roles alone, and of each in its own way.
 bool needs_role(std::string_view action) {
     return action.starts_with("在") || action == leaves ||
-           std::ranges::any_of(Words{"没露头", "血量低于", "蓝量低于", "没有闪现", "回家了", "预计返线"},
-                               [&](std::string_view part) { return action.contains(part); });
+           has_any(action, {"没露头", "血量低于", "蓝量低于", "没有闪现", "回家了", "预计返线"});
 }
 
 Settled of_role(bool is_friend, std::string_view role, std::string_view action) {

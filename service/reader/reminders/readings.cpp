@@ -15,8 +15,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Sentence = std::span<const Word>;
-
 double logarithm(double chance) { return std::log(std::clamp(chance, 1e-4, 1.0)); }
 
 // "Stop standing | in my lane": something to do of which he would hear nothing
@@ -28,7 +26,7 @@ bool is_deed(const Word& word) {
 }
 
 // What speaks for these words being the ones that he wants to hear
-Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, bool is_refused) {
+Evidence evidence_of(const LikelyText& text, double highest, Part sentence, bool is_refused) {
     const auto is_inside = [&](const Word& word) { return begins_in(text.text, word); };
     const auto first = std::ranges::find_if(sentence, is_inside),
                last = std::find_if_not(first, sentence.end(), is_inside);
@@ -63,7 +61,7 @@ Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, 
 }
 
 // "When I die say breathe, when I respawn | say buy": he wants to hear it at another moment.
-bool is_for_another(std::string_view text, Sentence sentence, const LeftOut& left) {
+bool is_for_another(std::string_view text, Part sentence, const LeftOut& left) {
     const auto is_stop = [](const Word& word) { return word.as("stop") != nullptr; };
     const auto is_inside = [&](const Word& word) { return begins_in(text, word); };
     const auto place = std::ranges::find_if(sentence, is_inside), last = std::find_if(place, sentence.end(), is_stop);
@@ -75,14 +73,44 @@ bool is_for_another(std::string_view text, Sentence sentence, const LeftOut& lef
 }
 
 // What speaks for and against such a moment
-void add_moment(Evidence& evidence, const Conditions& conditions) {
-    const LeftOut& left = conditions.left_out;
+void add_moment(Evidence& evidence, Conditions& conditions, std::string_view end) {
+    LeftOut& left = conditions.left_out;
+    if (!end.empty()) left.words += fmt::format("{}{}", left.words.empty() ? "" : "…", end);
     const auto few = [](int count) { return std::min(count, 4); };
     const bool is_refused = !conditions.refusal.empty();
     evidence.emplace_back(is_refused ? "refused" : "left: says more", is_refused ? 1 : few(left.more));
     evidence.emplace_back(is_refused ? "refused: could tell when" : "left: could tell when", few(left.usual));
     evidence.emplace_back(is_refused ? "refused: amounts" : "left: amounts", few(left.amounts));
     if (!is_refused) evidence.emplace_back("guessed", conditions.guessed);
+}
+
+// "Every 2 minutes | until baron spawns", "大龙刷新之前，| 每两分钟": takes off what ends it, if it's no time or level.
+std::string_view take_end(std::vector<Word>& words, std::string_view text) {
+    // But "once a | minute | before dragon"
+    const auto is_interval = [](const Word& word, const Word& next) {
+        return word.as("every") && next.as("time") && !ascii_lower(word.text).starts_with("once");
+    };
+    const auto every = std::ranges::adjacent_find(words, is_interval);
+    if (every == words.end()) return {};
+    const auto ends = [&](const Word& word) {
+        return means_any(word, {"stop", "ask", "every"}) || begins_in(text, word);
+    };
+    // "Look bot | before I take a camp, every minute": what he wants to hear
+    const auto limit = std::ranges::find_if(words, [&](const Word& word) {
+        const bool is_before = word.as("before") || ascii_equal(word.text, "before they"),
+                   begins =
+                       !is_ascii(word.text) || &word > &*every || &word == &words.front() || (&word)[-1].as("stop");
+        return !ends(word) && (word.as("until") || (is_before && begins));
+    });
+    if (limit == words.end()) return {};
+    auto first = limit, last = limit->text.ends_with("前") ? limit + 1 : std::find_if(limit, words.end(), ends);
+    while (limit + 1 == last && first != words.begin() && !ends(*(first - 1))) --first;
+    // "前五分钟 | 每分钟"
+    if (says_any({first, last == words.end() ? last : last + 1}, {"time", "moment", "match_minute", "level"}))
+        return {};
+    const std::string_view end = between(first->text.data(), (last - 1)->text.end());
+    words.erase(first, last);
+    return end;
 }
 
 const std::map<std::string, double, std::less<>>& weights() {
@@ -111,14 +139,16 @@ void weigh(std::vector<Reading>& readings) {
 
 }
 
-std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
+std::vector<Reading> readings_of(const std::vector<Word>& whole) {
     constexpr std::size_t parted = 3;  // texts; parting the rest of a sentence takes time
     std::vector<Reading> readings;
     MomentsOfParts parts;
-    const std::vector<LikelyText> texts = likely_texts(sentence);
+    const std::vector<LikelyText> texts = likely_texts(whole);
     for (std::size_t i = 0; i < texts.size(); ++i) {
         const std::string_view text = texts[i].text;
         const double highest = texts.front().likelihood;
+        std::vector<Word> sentence = whole;
+        const std::string_view end = take_end(sentence, text);
         const Evidence of_text = evidence_of(texts[i], highest, sentence, false),
                        of_refused = evidence_of(texts[i], highest, sentence, true);
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
@@ -141,7 +171,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             evidence.emplace_back(moment.kind, 1);
             if (conditions->refusal.empty() && !text.empty())
                 evidence.emplace_back("text: for another moment", is_for_another(text, sentence, conditions->left_out));
-            add_moment(evidence, *conditions);
+            add_moment(evidence, *conditions, end);
             readings.push_back({moment.kind, text, *std::move(conditions), std::move(evidence)});
         }
         if (i >= parted) continue;
@@ -150,7 +180,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             evidence.emplace_back("two", 1);
             evidence.emplace_back("two: likely", logarithm(sureness_of(several)));
             evidence.emplace_back("two: sure", logarithm(two.sureness));
-            add_moment(evidence, two.conditions);
+            add_moment(evidence, two.conditions, end);
             readings.push_back({several, text, std::move(two.conditions), std::move(evidence)});
         }
     }

@@ -63,7 +63,7 @@ Json answer_with(const Wish& wish, std::string_view said) {
                                   {"text", capitalized(text)},
                                   {"sessionOnly", settings.is_for_match}});
     if (settings.cooldown) reminder.set("cooldown", static_cast<std::uint64_t>(*settings.cooldown));
-    if (settings.delay) reminder.set("delay", static_cast<std::uint64_t>(*settings.delay));
+    if (settings.delay && !is_without_moment) reminder.set("delay", static_cast<std::uint64_t>(*settings.delay));
     if (settings.most > 0) reminder.set("maxPerGame", settings.most);
     Json answer = Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
                                 {"kind", is_open ? "clarify" : "composed"},

@@ -25,12 +25,12 @@ double least_wanted(std::span<const Word> words, WrittenIn place) {
     const auto first = std::ranges::find_if_not(words, [](const Word& word) {
         return means_any(word, {"please", "polite", "stop"});
     });
-    const bool is_asked = first != words.end() && first->as("ask") && !one_of(words.back().text, {"?", "？"}) &&
+    const bool is_asked = first != words.end() && first->as("ask") && !reads(words.back(), {"?", "？"}) &&
                           (first->text.ends_with("我") || ascii_lower(first->text).ends_with(" me") ||
-                           (first + 1 != words.end() && one_of(ascii_lower(first[1].text), {"me", "我"})));
+                           (first + 1 != words.end() && reads(first[1], {"me", "我"})));
     // "Baron comes up? Everybody mid", "death: check the map"
     const auto mark = std::ranges::find_if(words, [](const Word& word) {
-        return one_of(word.text, {":", "：", "?", "？", "→"});
+        return reads(word, {":", "：", "?", "？", "→"});
     });
     const bool is_telegram = mark != words.end() && mark + 1 != words.end() && !says_any(words, {"about_program"}) &&
                              std::any_of(words.begin(), mark, tells_when);
@@ -42,18 +42,18 @@ double least_wanted(std::span<const Word> words, WrittenIn place) {
 bool may_be_reminder(std::string_view said, std::span<const Word> words) {
     constexpr std::size_t most_words = 50;  // nobody says more for one reminder, and all ways to part them are tried
     // "Every death: what did you do wrong?" is what he wants to hear.
-    const auto colon = std::ranges::find_if(words, [](const Word& word) { return one_of(word.text, {":", "："}); });
+    const auto colon = std::ranges::find_if(words, [](const Word& word) { return reads(word, {":", "："}); });
     const bool is_heard = colon != words.end() && names_something({words.begin(), colon});
     // "At 900 gold say boots, | ok?"
     auto last = std::find_if_not(words.rbegin(), words.rend(), [](const Word& word) { return word.as("stop"); });
     const auto clause = std::find_if(last, words.rend(), [](const Word& word) { return word.as("stop"); });
-    const bool is_courtesy = clause != words.rend() && std::all_of(last, clause, [](const Word& word) {
-                                 return means_any(word, {"polite", "please", "particle"}) ||
-                                        one_of(ascii_lower(word.text), {"ok", "okay", "right", "yeah", "got it",
-                                                                        "alright", "好", "行", "吗", "懂"});
-                             });
+    const bool is_courtesy =
+        clause != words.rend() && std::all_of(last, clause, [](const Word& word) {
+            return means_any(word, {"polite", "please", "particle"}) ||
+                   reads(word, {"ok", "okay", "right", "yeah", "got it", "alright", "好", "行", "吗", "懂"});
+        });
     // "谁拿了小龙"
-    const bool asks_who = !words.empty() && one_of(ascii_lower(words.front().text), {"谁", "who", "whos"});
+    const bool asks_who = !words.empty() && reads(words.front(), {"谁", "who", "whos"});
     const bool asks =
         !is_heard && !is_courtesy && (asks_who || trim(said).ends_with('?') || trim(said).ends_with("？"));
     const auto says_something = [](const Word& word) {
@@ -61,7 +61,7 @@ bool may_be_reminder(std::string_view said, std::span<const Word> words) {
     };
     // "If I haven't warded in 2 minutes say wards?"
     const bool is_said = says_any(words, {"clause"}) && std::ranges::any_of(words, [](const Word& word) {
-                             return one_of(ascii_lower(word.text), {"say", "就说"});
+                             return reads(word, {"say", "就说"});
                          });
     return trim(said).size() > 1 && words.size() <= most_words && (!asks || is_said || says_any(words, {"ask"})) &&
            std::ranges::any_of(words, says_something);
@@ -250,7 +250,14 @@ std::optional<Wish> understand_with(const Exception& exception, WrittenIn place)
 std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     constexpr double surely = 0.85, asks_surely = 0.8;
     const std::vector<Word> words = words_of_reminder(said);
-    if (!may_be_reminder(said, words) || wants_silence(words)) return {};
+    if (!may_be_reminder(said, words)) return {};
+    if (const auto later = wanted_later(said, words)) {
+        auto wish = understand(*later, place);
+        if (!wish || !wish->has_own_text) return {};  // he has said it with his no
+        wish->conditions.left_out.held.clear();
+        return wish;
+    }
+    if (wants_silence(words)) return {};
     const double wanted = sureness_of_wish(words, place);
     if (wanted < least_wanted(words, place)) return {};
     if (const auto exception = exception_in(said, words))

@@ -28,8 +28,14 @@ Json result(std::string_view kind) {
 // "把「回家」改成我到六级提醒我打架": he wants to hear what it becomes, and not its name.
 std::string_view without_old_name(std::string_view said) {
     for (const auto& [begin, turn] : {std::pair("把", "改成"), {"change ", " to "}}) {
-        const std::size_t at = said.find(turn);
-        if (at == said.npos || !ascii_lower(said).starts_with(begin)) continue;
+        if (!ascii_lower(said).starts_with(begin)) continue;
+        // `Change "Time to recall" to …`: that word may stand in the name, too.
+        const std::size_t name = std::string_view(begin).size();
+        std::size_t end = said.npos;
+        for (const auto& [open, close] : {std::pair("\"", "\""), {"“", "”"}, {"「", "」"}})
+            if (said.substr(name).starts_with(open)) end = said.find(close, name + 1);
+        const std::size_t at = said.find(turn, end == said.npos ? name : end);
+        if (at == said.npos) continue;
         const std::string_view wish = said.substr(at + std::string_view(turn).size());
         if (wish.contains("提醒") || wish.starts_with("remind")) return wish;
     }

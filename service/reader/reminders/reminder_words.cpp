@@ -31,11 +31,11 @@ bool is_on_his_side(const std::vector<Word>& words, std::size_t champion) {
     const bool is_mate =
         who.as("role") && verb > 2 &&
         (words[verb - 3].as("self") || (words[verb - 3].as("side") && words[verb - 3].as("side")->value != "enemy"));
-    if (is_mate && one_of(ascii_lower(deed.text), {"is", "是"})) return true;
-    const bool is_we = means_any(who, {"self", "we"}) || one_of(who.text, {"队里", "我方", "我队", "我们队"}) ||
+    if (is_mate && reads(deed, {"is", "是"})) return true;
+    const bool is_we = means_any(who, {"self", "we"}) || reads(who, {"队里", "我方", "我队", "我们队"}) ||
                        (who.as("side") && who.as("side")->value != "enemy");
-    return is_we && one_of(ascii_lower(deed.text), {"got", "get", "have", "on", "pick", "picked", "'ve got", "有",
-                                                    "有个", "拿", "拿到", "选", "选了", "选到", "抢到", "带"});
+    return is_we && reads(deed, {"got", "get", "have", "on", "pick", "picked", "'ve got", "有", "有个", "拿", "拿到",
+                                 "选", "选了", "选到", "抢到", "带"});
 }
 
 // "I'm the ADC, …" tells who he is, "when I'm top" when it shall come.
@@ -45,7 +45,7 @@ void mark_as_own_role(std::vector<Word>& words, std::size_t at) {
             return means_any(word, {"stop", "ask", "clause"}) && !ascii_equal(word.text, "as");
         });
     const bool is_condition = (begins != words.rend() && begins->as("clause")) ||
-                              (at + 1 < words.size() && one_of(words[at + 1].text, {"的时候", "的话", "时"}));
+                              (at + 1 < words.size() && reads(words[at + 1], {"的时候", "的话", "时"}));
     words[at].meanings = {{"fill", ""}};
     if (is_condition) words[at].meanings.push_back({"own_role", ""});
 }
@@ -54,9 +54,9 @@ void mark_as_own_role(std::vector<Word>& words, std::size_t at) {
 void mark_own_champion(std::vector<Word>& words) {
     for (std::size_t at = 0; at < words.size(); ++at) {
         // "I'm | adc", "when I'm the | support": his role, and nobody else
-        const std::size_t article = at > 1 && one_of(ascii_lower(words[at - 1].text), {"the", "a"}) ? 1 : 0;
+        const std::size_t article = at > 1 && reads(words[at - 1], {"the", "a"}) ? 1 : 0;
         if (at > article && words[at].as("role") &&
-            (one_of(ascii_lower(words[at - article - 1].text), {"im", "i'm", "i am", "as", "playing", "i play"}) ||
+            (reads(words[at - article - 1], {"im", "i'm", "i am", "as", "playing", "i play"}) ||
              (at > article + 1 && ascii_equal(words[at - article - 1].text, "play") &&
               words[at - article - 2].as("self"))))
             mark_as_own_role(words, at);
@@ -66,8 +66,7 @@ void mark_own_champion(std::vector<Word>& words) {
         const bool is_own =
             (one_of(before, {"拿", "选"}) && at > 1 && words[at - 2].text == "我") ||
             one_of(before, {"玩", "我玩", "我", "用", "as", "play", "playing", "main", "im", "i'm", "i am"}) ||
-            (before == "on" && at > 2 && one_of(ascii_lower(words[at - 2].text), {"im", "i'm", "i am"}) &&
-             words[at - 3].as("clause")) ||
+            (before == "on" && at > 2 && reads(words[at - 2], {"im", "i'm", "i am"}) && words[at - 3].as("clause")) ||
             one_of(after, {"玩家", "game", "main"});
         // "我妹 | 玩琴女"
         const bool is_somebodys =
@@ -84,9 +83,8 @@ void mark_own_role(std::vector<Word>& words) {
     for (std::size_t at = 1; at < words.size(); ++at) {
         const Word* next = at + 1 < words.size() ? &words[at + 1] : nullptr;
         const bool ends = !next || is_set_apart(words[at], *next) ||
-                          means_any(*next, {"stop", "ask", "time", "moment"}) ||
-                          one_of(next->text, {"的时候", "的话", "时"});
-        const bool is_played = one_of(words[at - 1].text, {"玩", "打", "我玩", "我打", "是"}) &&
+                          means_any(*next, {"stop", "ask", "time", "moment"}) || reads(*next, {"的时候", "的话", "时"});
+        const bool is_played = reads(words[at - 1], {"玩", "打", "我玩", "我打", "是"}) &&
                                (words[at - 1].text.starts_with("我") || (at > 1 && words[at - 2].text == "我"));
         if (!words[at].as("role") || is_ascii(words[at - 1].text) || !ends ||
             !(is_played || words[at - 1].text == "我"))
@@ -99,8 +97,7 @@ void mark_own_role(std::vector<Word>& words) {
 // "队里有人三杀了", "if anyone in my team …": somebody of that side
 void name_team(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
-        const bool is_inside = one_of(words[at + 1].text, {"里", "里面"}),
-                   is_team = one_of(words[at].text, {"队", "队伍", "团队"});
+        const bool is_inside = reads(words[at + 1], {"里", "里面"}), is_team = reads(words[at], {"队", "队伍", "团队"});
         if (is_inside && (is_team || (words[at].as("side") && words[at].text.ends_with("队")))) {
             if (is_team) words[at].meanings = {{"side", "my"}};
             join_words(words, at, at + 1, words[at].meanings);
@@ -108,7 +105,7 @@ void name_team(std::vector<Word>& words) {
                 join_words(words, at - 1, at, words[at - 1].meanings);
             continue;
         }
-        if (!words[at].as("anyone") || !one_of(ascii_lower(words[at + 1].text), {"in", "on", "from"})) continue;
+        if (!words[at].as("anyone") || !reads(words[at + 1], {"in", "on", "from"})) continue;
         const std::size_t team = at + 2 < words.size() && ascii_equal(words[at + 2].text, "the") ? at + 3 : at + 2;
         if (team >= words.size() || !words[team].as("side") || !ascii_lower(words[team].text).ends_with("team"))
             continue;
@@ -122,7 +119,7 @@ void tell_who_is_stronger(std::vector<Word>& words) {
         const Meaning* strong = words[at].as("strong");
         const bool is_his = means_any(words[at - 1], {"him", "opponent", "role", "champion"}) ||
                             (words[at - 1].as("side") && words[at - 1].as("side")->value == "enemy");
-        if (strong && is_his && one_of(ascii_lower(words[at + 1].text), {"me", "我"}))
+        if (strong && is_his && reads(words[at + 1], {"me", "我"}))
             words[at].meanings = {{"strong", strong->value == "打不过" ? "能打过" : "打不过"}};
     }
 }
@@ -130,7 +127,7 @@ void tell_who_is_stronger(std::vector<Word>& words) {
 // "残血的 | 时候": it is said of himself, or of whoever stands before it, and not of some enemy.
 void tell_low_from_prey(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 1 < words.size(); ++at)
-        if (words[at].text == "残血的" && one_of(words[at + 1].text, {"时候", "时侯", "时", "话"}))
+        if (words[at].text == "残血的" && reads(words[at + 1], {"时候", "时侯", "时", "话"}))
             words[at].meanings = {{"low", "low"}, {"hurt", "血量"}};
 }
 
@@ -142,7 +139,7 @@ void forget_consequences(std::vector<Word>& words) {
         const bool ends = at + 1 == words.size() || words[at + 1].as("stop"),
                    ends_so =
                        !ends && words[at + 1].text == "的" && (at + 2 == words.size() || words[at + 2].as("stop"));
-        const bool is_threat = at > 1 && one_of(ascii_lower(words[at - 2].text), {"or", "otherwise", "不然", "否则"});
+        const bool is_threat = at > 1 && reads(words[at - 2], {"or", "otherwise", "不然", "否则"});
         if ((before == "会" && (ends || ends_so)) ||
             (ends && is_threat && one_of(before, {"you", "i", "会", "you'll", "i'll"})))
             words[at].meanings = {{"fill", ""}};
@@ -151,19 +148,19 @@ void forget_consequences(std::vector<Word>& words) {
 
 // "But | only | if I'm low", "只有 | 大龙在 | 才 | 喊集合": each reminder comes only then.
 void forget_only(std::vector<Word>& words) {
-    const auto is_only = [](const Word& word) { return one_of(ascii_lower(word.text), {"only", "just"}); };
+    const auto is_only = [](const Word& word) { return reads(word, {"only", "just"}); };
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
         if (!is_only(words[at]) || !words[at + 1].as("clause")) continue;
-        const bool has_but = at > 0 && one_of(ascii_lower(words[at - 1].text), {"but", "and"});
+        const bool has_but = at > 0 && reads(words[at - 1], {"but", "and"});
         const auto place = words.begin() + static_cast<std::ptrdiff_t>(at);
         words.erase(place - (has_but ? 1 : 0), place + 1);
         return;
     }
     const auto then = std::ranges::find_if(words, [](const Word& word) {
-        return one_of(word.text, {"才", "的时候", "时候", "时"});
+        return reads(word, {"才", "的时候", "时候", "时"});
     });
     const auto only = std::find_if(words.begin(), then, [](const Word& word) {
-        return one_of(word.text, {"只有", "只", "只在"});
+        return reads(word, {"只有", "只", "只在"});
     });
     if (only == then || then == words.end() || (only != words.begin() && !(only - 1)->as("stop"))) return;
     const bool counts = means_any(only[1], {"number", "people", "foes", "friends", "percent", "gold"});  // "只有三个人"
@@ -172,9 +169,9 @@ void forget_only(std::vector<Word>& words) {
 }
 
 bool belongs_to_retraction(const Word& word) {
-    return word.as("stop") || one_of(ascii_lower(word.text),
-                                     {"no", "wait", "no wait", "sorry", "actually", "i", "mean", "i mean", "make it",
-                                      "不", "不不", "不对", "不是", "说错了", "错了", "等等", "我说错了"});
+    return word.as("stop") ||
+           reads(word, {"no", "wait", "no wait", "sorry", "actually", "i", "mean", "i mean", "make it", "不", "不不",
+                        "不对", "不是", "说错了", "错了", "等等", "我说错了"});
 }
 
 // "At 10, no, 12 minutes", "十分钟，不对，十二分钟": what he takes back he hasn't said.
@@ -217,10 +214,9 @@ std::vector<Word> read_words(const Vocabulary& vocabulary, std::string_view text
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
         const std::string_view next = words[at + 1].text;
         // "就说 | 下把换英雄", "就说 | 下一条必须争"
-        const bool goes_on = std::ranges::any_of(
-            Words{"路", "半区", "塔", "把", "条", "波", "局", "次", "班", "个", "盘", "线", "一条", "一把", "一波",
-                  "一局", "一个"},
-            [&](std::string_view rest) { return std::string_view(next.data(), text.end()).starts_with(rest); });
+        const bool goes_on = starts_with_any(std::string_view(next.data(), text.end()),
+                                             {"路", "半区", "塔", "把", "条", "波", "局", "次", "班", "个", "盘", "线",
+                                              "一条", "一把", "一波", "一局", "一个"});
         if (!words[at].as("ask") || !words[at].text.ends_with(lower) || !goes_on) continue;
         const char* lane = words[at].text.end() - lower.size();
         words = vocabulary.read({text.data(), lane});

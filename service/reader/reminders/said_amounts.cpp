@@ -11,8 +11,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
-
 // "每分钟不到 | 六个", "CS per minute drops under | 8", "6 cs a minute"
 void tell_rate(std::vector<Word>& when) {
     const auto is_each = [](const Word& word, const Word& next) {
@@ -80,9 +78,9 @@ void forget_lacking(std::vector<Word>& when) {
         const bool is_missing = at + 1 < when.size() && ascii_equal(when[at + 1].text, "more") &&
                                 says_any(Part(when).first(at), {"lacking"});
         const bool is_before =
-            at > 0 && one_of(when[at - 1].text, {"差", "还差", "还缺", "就差", "只差", "再有", "再来", "再攒"});
+            at > 0 && reads(when[at - 1], {"差", "还差", "还缺", "就差", "只差", "再有", "再来", "再攒"});
         const bool is_after = at + 1 < when.size() && says_any(when, {"item", "thing", "category"}) &&
-                              one_of(ascii_lower(when[at + 1].text), {"short", "short of", "off"});
+                              reads(when[at + 1], {"short", "short of", "off"});
         if (when[at].as("gold") && (is_before || is_after || is_missing)) when[at].meanings = {{"fill", ""}};
     }
 }
@@ -123,7 +121,7 @@ void tell_level_before(std::vector<Word>& when) {
 
 // "When we're both under | 30%": the same for the other
 void share_limit(std::vector<Word>& when) {
-    const auto share = std::ranges::find_if(when, [](const Word& word) { return word.as("percent") != nullptr; });
+    const auto share = first_of(when, {"percent"});
     if (share == when.end()) return;
     const std::string_view last = when.back().text;
     when.push_back({last.substr(last.size()), {{"other_share", std::string(share->as("percent")->value)}}});
@@ -137,9 +135,9 @@ void heed_called_amount(std::vector<Word>& when) {
     const auto is_amount = [&](const Word& word) {
         return std::ranges::any_of(counted, [&](std::string_view group) { return word.as(group); });
     };
-    const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
+    const auto ask = first_of(when, {"ask"});
     if (ask == when.end() || says_any(when, {"and", "or"})) return;
-    const bool is_after = when.end() - ask > 2 && one_of(ascii_lower(ask[1].text), {"at", "when"}) && is_amount(ask[2]);
+    const bool is_after = when.end() - ask > 2 && reads(ask[1], {"at", "when"}) && is_amount(ask[2]);
     auto clause = ask;
     while (clause != when.begin() && !is_clause_mark(*(clause - 1))) --clause;
     const auto called = is_after ? ask + 2 : std::find_if(clause, ask, is_amount);

@@ -16,8 +16,7 @@ bool tell_difference(std::vector<Word>& when) {
         if (means_any(word, {"number", "people", "foes", "friends"})) counts.push_back(&word);
     if (counts.size() != 2) return false;
     // "3 of them are | dead | and we have 4 alive": he waits for the deaths.
-    if (const auto die = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
-        die != when.end()) {
+    if (const auto die = first_of(when, {"die"}); die != when.end()) {
         const bool is_first = std::abs(counts[0] - &*die) <= std::abs(counts[1] - &*die);
         counts[is_first ? 1 : 0]->meanings = {{"fill", ""}};
         return true;
@@ -38,10 +37,11 @@ bool tell_difference(std::vector<Word>& when) {
 void count_the_dead(std::vector<Word>& when) {
     constexpr double all = 5;
     for (std::size_t at = 0; at + 1 < when.size(); ++at) {
-        if (!one_of(ascii_lower(when[at].text), {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有", "only", "just"}))
-            continue;
+        if (!reads(when[at], {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有", "only", "just"})) continue;
         for (const char* group : {"people", "foes", "friends", "number"}) {
-            if (!when[at + 1].as(group) || value_in(when[at + 1], group) >= all) continue;
+            // "Only | one | is dead"
+            const bool are_dead = says_any(std::span(when).subspan(at + 2), {"die"});
+            if (are_dead || !when[at + 1].as(group) || value_in(when[at + 1], group) >= all) continue;
             when[at + 1].meanings = {{"people", fmt::format("{:.0f}", all - value_in(when[at + 1], group))}};
             when[at].meanings = {{"die", ""}};
             return;
@@ -99,10 +99,11 @@ void count_himself(std::vector<Word>& when) {
 
 // "They have 4 top, | 1 | missing": so many, and not those who are seen
 void count_the_missing(std::vector<Word>& when) {
-    // "Nobody | is | missing"
-    const auto nobody = std::ranges::find_if(when, [](const Word& word) { return word.as("nobody") != nullptr; });
-    const auto state = std::find_if_not(nobody == when.end() ? nobody : nobody + 1, when.end(),
-                                        [](const Word& word) { return word.as("copula") != nullptr; });
+    // "Nobody | of | them | is | missing"
+    const auto nobody = first_of(when, {"nobody"});
+    const auto state = std::find_if_not(nobody == when.end() ? nobody : nobody + 1, when.end(), [](const Word& word) {
+        return word.as("copula") || reads(word, {"of", "them"});
+    });
     if (state != when.end() && state->as("missing")) {
         nobody->meanings = {{"most_unseen", "1"}};
         return;
@@ -137,8 +138,7 @@ void count_more_than(std::vector<Word>& when) {
 std::optional<double> buildings_left(std::span<const Word> when) {
     constexpr double of_nexus = 2, most = 10;
     const auto is_left = [](const Word& word) {
-        return one_of(ascii_lower(word.text),
-                      {"left", "remaining", "剩", "剩下", "只剩", "只剩下", "就剩", "还剩", "仅剩"});
+        return reads(word, {"left", "remaining", "剩", "剩下", "只剩", "只剩下", "就剩", "还剩", "仅剩"});
     };
     if (std::ranges::none_of(when, is_left) || says_any(when, {"bar", "hurt", "percent", "time"})) return {};
     for (const Word& word : when)
@@ -169,7 +169,7 @@ void count_the_fallen(std::vector<Word>& when) {
         const bool is_end =
             ascii_equal(word.text, "last") || (word.text == "后" && &word != &when.front() && (&word)[-1].text == "最");
         // "外塔 | 全 | 掉了", "all their outer towers"
-        const bool is_all = one_of(ascii_lower(word.text), {"all", "全", "全都", "全部"}) || word.as("all_lanes");
+        const bool is_all = reads(word, {"all", "全", "全都", "全部"}) || word.as("all_lanes");
         return (is_end && is_building(next)) || (is_all && std::ranges::any_of(when, is_tier));
     };
     const bool names_lane = says_any(when, {"lane"}), falls = std::ranges::adjacent_find(when, is_last) != when.end();

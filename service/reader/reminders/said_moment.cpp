@@ -15,8 +15,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
-
 constexpr std::string_view from_now = "从现在起";
 
 // A phrase of the table; some are for what the sentence "says" alone, as "objective:scuttle".
@@ -115,7 +113,7 @@ bool are_meant_together(Part when, std::string_view kind) {
     if (kind == "all_alive") return true;
     // "下路 | 死了两个", "their bot lane is missing"
     const auto are_two = [](const Word& word) {
-        return (word.as("people") && word.as("people")->value == "2") || one_of(word.text, {"dead", "都死了"});
+        return (word.as("people") && word.as("people")->value == "2") || reads(word, {"dead", "都死了"});
     };
     const bool is_lane = one_of(kind, {"unseen", "recalls"}) || (kind == "dies" && std::ranges::any_of(when, are_two));
     return (is_lane || says_any(ends_so ? when.first(when.size() - 1) : when,

@@ -10,12 +10,10 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
-
 // "Twice a minute", "每分钟提醒我两次": the time from one to the next
 void part_time(std::vector<Word>& when) {
-    const auto times = std::ranges::find_if(when, [](const Word& word) { return word.as("times") != nullptr; });
-    const auto time = std::ranges::find_if(when, [](const Word& word) { return word.as("time") != nullptr; });
+    const auto times = first_of(when, {"times"});
+    const auto time = first_of(when, {"time"});
     double count = times == when.end() ? 1 : parse_f64(times->as("times")->value).value_or(1);
     if (says_any(when, {"every_other"})) count = 1.0 / 2;
     if (count == 1 || time == when.end()) return;
@@ -42,7 +40,7 @@ void tell_plates(std::vector<Word>& when) {
     const bool is_told = std::ranges::any_of(when, [](const Word& word) {
         return means_any(word, {"moment", "match_minute"}) && !word.as("notice");
     });
-    const auto plates = std::ranges::find_if(when, [](const Word& word) { return word.as("plates") != nullptr; });
+    const auto plates = first_of(when, {"plates"});
     if (is_told || plates == when.end()) return;
     // "Before plates | fall", "镀层 | 快没 | 的时候": in time to do something about it
     const auto is_end = [](const Word& word) {
@@ -86,7 +84,7 @@ void tell_lead(std::vector<Word>& when) {
         when.erase(first, first + 2);
         return;
     }
-    const auto is_left = [](const Word& word) { return one_of(word.text, {"还有", "还剩"}); };
+    const auto is_left = [](const Word& word) { return reads(word, {"还有", "还剩"}); };
     const auto is_still = [&](const Word& word, const Word& next) { return is_left(word) && next.as("notice"); };
     auto found = std::ranges::adjacent_find(when, is_still);
     const auto is_other = [&](const Word& word) { return word.as("moment") && !word.as("notice"); };
@@ -109,9 +107,7 @@ void warn_ahead(std::vector<Word>& when) {
     constexpr double early = 60, nearly = 30;  // "快到14分钟"
     if (says_any(when, {"notice", "no", "not", "negation", "until", "every"})) return;
     // "Almost | 14 minutes", "十四分钟 | 快到了"
-    const auto is_nearly = [](const Word& word) {
-        return one_of(ascii_lower(word.text), {"快到", "快到了", "快", "almost", "nearly"});
-    };
+    const auto is_nearly = [](const Word& word) { return reads(word, {"快到", "快到了", "快", "almost", "nearly"}); };
     const auto is_before = [&](const Word& word, const Word& next) {
         return ((word.as("before") || is_nearly(word)) && next.as("moment")) ||
                (word.as("moment") && (next.as("before") || is_nearly(next)));
@@ -141,7 +137,7 @@ void wait_long_enough(std::string_view kind, std::vector<Word>& when) {
 // "前四分钟 | 没看到对面打野", "in the first | 4 minutes": until when it holds, and not how long he has to be gone
 void tell_first_minutes(std::vector<Word>& when) {
     for (std::size_t at = 0; at + 1 < when.size(); ++at) {
-        const bool begins = one_of(when[at].text, {"前", "头"}) && (at == 0 || when[at - 1].as("stop"));
+        const bool begins = reads(when[at], {"前", "头"}) && (at == 0 || when[at - 1].as("stop"));
         const Meaning* end = when[at + 1].as("moment");
         if (!end || (!begins && !ascii_equal(when[at].text, "first"))) continue;
         // "After | the | first | 5 minutes"
@@ -171,8 +167,7 @@ void tell_span(std::vector<Word>& when) {
 // "Nobody has bought one | by | 10 min": at that time, and not so often
 void mark_deadline(std::vector<Word>& when) {
     for (std::size_t at = 1; at < when.size(); ++at)
-        if (when[at].as("moment") && one_of(ascii_lower(when[at - 1].text), {"by", "at", "@"}))
-            when[at].plain.push_back({"by_then", ""});
+        if (when[at].as("moment") && reads(when[at - 1], {"by", "at", "@"})) when[at].plain.push_back({"by_then", ""});
 }
 
 // "If bot tower is still up | at 12", "if I still don't have boots | at 10": minutes go without saying.
@@ -180,7 +175,7 @@ void tell_bare_minute(std::vector<Word>& when) {
     if (says_any(when, {"time", "moment"})) return;
     for (std::size_t at = 1; at < when.size(); ++at)
         if (const Meaning* minute = when[at].as("match_minute");
-            minute && one_of(ascii_lower(when[at - 1].text), {"at", "by"}) &&
+            minute && reads(when[at - 1], {"at", "by"}) &&
             says_any(Part(when).first(at), {"not", "no", "negation", "untold", "still_up"})) {
             when[at].meanings = {{"moment", std::string(minute->value)}};
             return;
@@ -202,7 +197,7 @@ void mark_time_from_now(std::vector<Word>& when) {
             when[at].meanings.push_back({"from_now", time->value});
     }
     // "My bus is in 45 minutes, warn me when there's | 15 left"
-    const auto whole = std::ranges::find_if(when, [](const Word& word) { return word.as("from_now") != nullptr; });
+    const auto whole = first_of(when, {"from_now"});
     if (whole == when.end()) return;
     const auto lead = std::ranges::adjacent_find(when, [&](const Word& word, const Word& next) {
         return &word != &*whole && means_any(word, {"time", "match_minute"}) && means_any(next, {"left", "before"});

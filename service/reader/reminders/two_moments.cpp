@@ -11,10 +11,8 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
-
 bool joins(const Word& word) {
-    return one_of(ascii_lower(word.text), {"but", "但", "但是", "而"}) ||
+    return reads(word, {"but", "但", "但是", "而"}) ||
            means_any(word, {"and", "or", "stop", "clause", "when", "then", "whenever"});
 }
 

@@ -14,8 +14,6 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
-
 // "…；冷却两分钟", "… only this game": takes it off the sentence.
 bool take_setting(std::vector<Word>& words, Settings& settings) {
     const auto is_any = [](const Word& word) { return means_any(word, {"match_only", "once_only"}); };
@@ -41,14 +39,13 @@ bool take_setting(std::vector<Word>& words, Settings& settings) {
 // "…，最多 | 提醒 | 两次", "… at most | 3 times": takes it off, too.
 std::uint64_t take_limit(std::vector<Word>& words) {
     constexpr std::uint64_t highest = 20;
-    const auto times = std::ranges::find_if(words, [](const Word& word) { return word.as("times") != nullptr; });
+    const auto times = first_of(words, {"times"});
     auto limit = times;
     while (limit != words.begin() && times != words.end() && (limit - 1)->as("ask")) --limit;
     if (limit == words.begin() || times == words.end()) return 0;
     --limit;
     const std::uint64_t most = parse_u64(times->as("times")->value).value_or(0);
-    const bool is_limit =
-        one_of(ascii_lower(limit->text), {"最多", "至多", "只", "at most", "no more than", "max", "maximum", "only"});
+    const bool is_limit = reads(*limit, {"最多", "至多", "只", "at most", "no more than", "max", "maximum", "only"});
     if (!is_limit || most < 1 || most > highest) return 0;
     // "最多提醒我 | 两次 | 回家" asks for it as well.
     const auto asks = [](const Word& word) { return word.as("ask") != nullptr; };

@@ -1,6 +1,5 @@
 #include "service/reader/reminders/words_of_moment.hpp"
 #include <algorithm>
-#include <functional>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "service/reader/language/people.hpp"
@@ -14,13 +13,9 @@ namespace tarnivel::reader {
 
 namespace {
 
-using Part = std::span<const Word>;
-
 // "下路 | 打起来了，我还在 | 上路": where they fight, and not where he is
 void heed_place_of_fight(std::vector<Word>& when) {
-    const auto fight = std::ranges::find_if(when, [](const Word& word) {
-        return means_any(word, {"fight", "fight_elsewhere"});
-    });
+    const auto fight = first_of(when, {"fight", "fight_elsewhere"});
     const auto is_place = [](const Word& word) { return means_any(word, {"lane", "place", "objective"}); };
     if (fight == when.end()) return;
     const bool is_before = fight != when.begin() && !is_place(*fight) && is_place(*(fight - 1));
@@ -40,11 +35,22 @@ void tell_alive_from_respawn(std::vector<Word>& when) {
 void forget_others(std::vector<Word>& when) {
     const bool names_one = says_any(when, {"champion"});
     for (Word& word : when) {
-        if (one_of(ascii_lower(word.text), {"it", "its", "it's"})) word.meanings = {{"him", ""}};
+        if (reads(word, {"it", "its", "it's"})) word.meanings = {{"him", ""}};
         if (names_one && means_any(word, {"side", "self"}) && !means_any(word, {"champion", "role"}))
             std::erase_if(word.meanings, [](const Meaning& meaning) {
                 return one_of(meaning.group, {"person", "friend", "foe", "rival"});
             });
+    }
+}
+
+// "Their jungler shows up, when | he | dies": the enemy last named before it
+void name_who_he_is(std::vector<Word>& when) {
+    const Word* named = nullptr;
+    for (Word& word : when) {
+        if (named && named->as("rival") && is_pronoun(word) && !ascii_lower(word.text).starts_with("it"))
+            word.meanings = named->meanings;
+        else if (means_any(word, {"champion", "role", "opponent"}) && word.as("person") && !word.as("unsided"))
+            named = word.as("opponent") ? nullptr : &word;
     }
 }
 
@@ -54,7 +60,8 @@ void mark_unsided(std::vector<Word>& when) {
         const Meaning* person = when[at].as("person");
         if (person && person->value.starts_with("哪方「")) when[at].meanings.push_back({"either", person->value});
         // "2 levels | ahead of | me": so many more, and not earlier
-        const bool is_by_so_many = at > 0 && ascii_lower(when[at - 1].text).ends_with("levels");
+        const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "";
+        const bool is_by_so_many = before.ends_with(" level") || before.ends_with("levels");
         if (when[at].as("before") && !is_by_so_many && at + 1 < when.size() &&
             (when[at + 1].as("self") || ascii_equal(when[at + 1].text, "us")))
             when[at].meanings.push_back({"first", ""});
@@ -73,7 +80,7 @@ void forget_himself(std::vector<Word>& when) {
 // "水晶被打的时候叫我回家，别刷野": what he does then doesn't say that it comes back.
 void end_at_then(std::vector<Word>& when) {
     const auto then = std::ranges::find_if(when, [](const Word& word) {
-        return one_of(word.text, {"的时候", "时候", "时", "的话"});
+        return reads(word, {"的时候", "时候", "时", "的话"});
     });
     const bool has_moment = names_something({when.begin(), then});
     if (has_moment)
@@ -83,21 +90,13 @@ void end_at_then(std::vector<Word>& when) {
 // "I keep dying to Vayne, so | when Zed is 6", "I'm bot, so | when he shows top": who and where stand before it aren't
 // meant.
 void begin_at_when(std::vector<Word>& when) {
-    const auto is_champion = [](const Word& word) { return word.as("champion") != nullptr; };
-    const auto is_place = [](const Word& word) { return means_any(word, {"lane", "place"}); };
-    for (const auto& names_it : {std::function<bool(const Word&)>(is_champion), {is_place}}) {
+    for (const std::string_view named : {"champion", "place"}) {
+        const auto names_it = [&](const Word& word) { return word.as(named) || (named == "place" && word.as("lane")); };
         const auto begin = std::ranges::find_if(when, [](const Word& word) {
-            return one_of(ascii_lower(word.text), {"when", "whenever", "if", "once", "as soon as"});
+            return reads(word, {"when", "whenever", "if", "once", "as soon as"});
         });
         if (std::any_of(begin, when.end(), names_it)) when.erase(std::remove_if(when.begin(), begin, names_it), begin);
     }
-}
-
-// Who has "baron buff" has taken Baron.
-void name_buffs(std::vector<Word>& when) {
-    for (Word& word : when)
-        if (const Meaning* buff = word.as("baron_buff"))
-            word.meanings = {{"objective", buff->value == "elder" ? "elder" : "baron"}};
 }
 
 // Who or what it is about, and where
@@ -106,14 +105,15 @@ void tell_whom_it_is_about(std::string_view kind, std::vector<Word>& when) {
     mark_unsided(when);
     name_whom_it_meets(kind, when);
     if (kind == several) carry_on(when);
-    if (one_of(kind, {"we_take", "they_take", "taken"})) name_buffs(when);
     if (kind == "fights") heed_place_of_fight(when);
 }
 
 }
 
 std::vector<Word> words_of_moment(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
-    std::vector<Word> when = without_text(text, sentence);
+    std::vector<Word> when = sentence;
+    name_who_he_is(when);
+    when = without_text(text, when);
     const bool is_time = kind == "at_time" && !says_any(when, {"before"});  // "镀层14分钟掉，提前一分钟叫我"
     if (is_time || one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
         heed_called_amount(when);
@@ -128,9 +128,7 @@ std::vector<Word> words_of_moment(std::string_view kind, std::string_view text, 
     if (one_of(kind, {"respawns", several}) && !text.empty()) tell_alive_from_respawn(when);
     tell_counts(kind, when);
     tell_amounts(kind, when);
-    if (kind == "cant") {
-        end_at_then(when);
-    }
+    if (kind == "cant") end_at_then(when);
     tell_times(kind, when);
     return when;
 }

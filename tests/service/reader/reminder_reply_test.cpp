@@ -54,6 +54,9 @@ TEST(ReminderReply, KnowsInAMatchWhoIsMeantAndWhatTimeItIs) {
         {"提醒我插眼", "每隔180秒: 插眼"},
         {"把「回家」改成我到六级提醒我打架", "我到6级: 打架"},
         {"Change \"Go home\" to remind me to fight at level 6", "我到6级: Fight"},
+        {"Change \"Time to recall\" to remind me to fight at level 6", "我到6级: Fight"},
+        {"把“改成回家”改成我到六级提醒我打架", "我到6级: 打架"},
+        {"Change Recall to remind me to fight at level 6", "我到6级: Fight"},
     };
     for (const auto& [said, made] : cases) EXPECT_EQ(made_of(reply(said, "in_game", match)), made) << said;
     // In the next match, that time would mean nothing.
