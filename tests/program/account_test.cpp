@@ -56,6 +56,18 @@ TEST_F(Account, WhoSignsInDuringAMatchHearsTheCoach) {
     EXPECT_TRUE(eventually([&] { return has_spoken(); }));
 }
 
+TEST_F(Account, WhoAsksForAReminderIsToldToSignIn) {
+    StartedProgram program = start_signed_out();
+    program.wait_for("main_ready");
+    program.evaluate("main", "location.hash = '/reminders'; true");
+    click(program, ".say-reminder menu .button + .button");
+    wait_for_text(program, "Sign in first.");
+    program.evaluate("main", R"(const field = document.querySelector('.say-reminder textarea');
+        field.value = 'when the moon is full'; field.dispatchEvent(new Event('input', {bubbles: true})))");
+    click(program, ".say-reminder menu .button");
+    wait_for_text(program, "or use the condition editor. Sign in first.");
+}
+
 // Whoever else works on this machine may hold the port where a service should be, and answer everything.
 TEST_F(Account, NobodyIsSignedInByAnotherUser) {
     if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
