@@ -51,6 +51,32 @@ struct DraftAdvice : testing::Test {
         return {};
     }
 
+    // By its grip, once it has settled beside the client and is as tall as its text
+    void drag(std::string_view label, int x, int y) {
+        std::optional<Bounds> before;
+        const auto has_settled = [&] {
+            const auto previous = std::exchange(before, place_of(label));
+            return before && before == previous && Scope().sleep(500ms) && place_of(label) == before;
+        };
+        ASSERT_TRUE(eventually(has_settled));
+        const int start_x = before->x + 16, start_y = before->y + 18;
+        display.move_pointer(start_x, start_y);
+        display.press();
+        // The window follows the pointer from where that is when the page has asked for it.
+        constexpr int slack = 8;
+        bool is_aside = false;
+        EXPECT_TRUE(eventually([&] {
+            display.move_pointer(start_x + (std::exchange(is_aside, !is_aside) ? slack : 0), start_y);
+            return place_of(label) != before;
+        })) << label;
+        display.move_pointer(start_x + x, start_y + y);
+        EXPECT_TRUE(eventually([&] {
+            const auto place = place_of(label);
+            return place && std::abs(place->x - before->x - x) <= slack && place->y == before->y + y;
+        })) << label;
+        display.release();
+    }
+
     void wait_for_windows(std::initializer_list<std::string_view> labels) {
         for (const std::string_view label : labels)
             ASSERT_TRUE(eventually([&] { return !program->evaluate_if_there(label, "1").is_null(); })) << label;
@@ -170,28 +196,56 @@ TEST_F(DraftAdvice, HidesNothingOfTheClient) {
     EXPECT_TRUE(has_width(320)) << "the player wants to read it";
 }
 
+TEST_F(DraftAdvice, FoldsWhereThePlayerHasPutIt) {
+    backend.answer(analysis, parsed(R"({"data": {"dashboard": {"top_picks": [{"hero": {"key": "Garen"}}]}}})"));
+    begin_draft();
+    show_client({160, 90, 1600, 900});
+    const auto click = [&](std::string_view selector) {
+        const Bounds window = *place_of(main);
+        const Json at = program->wait_until(main, fmt::format("(found => found && innerWidth === {} && [found.x + "
+                                                              "found.width / 2, found.y + found.height / 2])"
+                                                              "(document.querySelector('{}')?.getBoundingClientRect())",
+                                                              window.width, selector));
+        display.click(window.x + static_cast<int>(*at[0].as_f64()), window.y + static_cast<int>(*at[1].as_f64()));
+    };
+    const auto is_at = [&](const Bounds& corner, int width) {
+        return eventually([&] {
+            const auto place = place_of(main);
+            return place && place->x == corner.x && place->y == corner.y && place->width == width;
+        });
+    };
+    const auto width_is = [&](int width) {
+        return eventually([&] {
+            const auto place = place_of(main);
+            return place && place->width == width;
+        });
+    };
+    ASSERT_TRUE(width_is(92));
+    const Bounds beside_client = *place_of(main);
+    click(".folded");
+    ASSERT_TRUE(width_is(320));
+    for (const int left : {-300, -200}) {
+        drag(main, left, 150);
+        const Bounds own = *place_of(main);
+        click("header [aria-label=Fold]");
+        EXPECT_TRUE(is_at(own, 92));
+        click(".folded");
+        EXPECT_TRUE(is_at(own, 320));
+    }
+    program->evaluate("main", "location.hash = '/settings/program'");
+    program->wait_until("main",
+                        "(found => found && (found.click(), true))([...document.querySelectorAll('.button')]"
+                        ".find(({ innerText }) => innerText === 'Put back'))");
+    EXPECT_TRUE(is_at(beside_client, 92));
+}
+
 TEST_F(DraftAdvice, ItsWindowsGoWhereThePlayerPutsThemAndAway) {
     begin_draft();
     show_client({320, 180, 1280, 720});
     constexpr std::string_view lanes = "overlay-lane";
     wait_for_windows({lanes, main});
     program->wait_until(lanes, "document.querySelector('.lanes header') !== null");
-    std::optional<Bounds> before;
-    const auto has_settled = [&] {  // beside the client, and as tall as its text
-        const auto previous = std::exchange(before, place_of(lanes));
-        return before && before == previous && Scope().sleep(500ms) && place_of(lanes) == before;
-    };
-    ASSERT_TRUE(eventually(has_settled));
-    display.move_pointer(before->x + 100, before->y + 18);
-    display.press();
-    // The window follows the pointer once the page has asked for it.
-    EXPECT_TRUE(eventually([&] {
-        display.move_pointer(before->x + 300, before->y + 417);
-        display.move_pointer(before->x + 300, before->y + 418);
-        const auto place = place_of(lanes);
-        return place && place->x == before->x + 200 && place->y == before->y + 400;
-    }));
-    display.release();
+    drag(lanes, 200, 400);
 
     for (const std::string_view label : {lanes, main}) {
         program->wait_until(label, "document.querySelector('.close')?.click(), true");

@@ -187,6 +187,18 @@ TEST_F(Reviews, LeadToTheSceneInTheVideo) {
     program.wait_until("main",
                        "(video => (video.pause(), video.currentTime = 50, true))(document.querySelector('video'))");
     program.wait_until("main", says("1:50"));
+
+    // The map moves with the video, so both stay in sight; but who writes a reminder needs the room.
+    const std::string stays = "getComputedStyle(document.querySelector('.video')).position === 'sticky'";
+    program.wait_until("main", stays);
+    program.wait_until("main", click(".scene-reminder .button"));
+    program.wait_until("main", R"((words => words && (words.value = 'Look at the map',
+        words.dispatchEvent(new InputEvent('input', { bubbles: true })), true))
+        (document.querySelector('.reminder-words textarea')))");
+    EXPECT_EQ(program.evaluate("main", stays), Json(false));
+    program.wait_until("main", click("form menu .main"));
+    program.wait_until("main", "document.querySelector('.column .notice') !== null");
+    EXPECT_EQ(program.evaluate("main", stays), Json(true));
 }
 
 TEST_F(Reviews, WithoutAServiceSayWhatTheProgramKnowsItself) {

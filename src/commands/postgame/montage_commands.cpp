@@ -74,13 +74,12 @@ public:
         return Json::object({{"filename", file.filename().string()}, {"media", std::move(video)}});
     }
 
+    // It belongs to whom it was begun for, also while a client that has just been started names nobody.
     Result<Json> cancel(const CommandCall& call) {
-        const ReviewAccess access = TRY(access_of(call));
         const auto running = running_.copy();
         const bool is_this = running && running->id == call.text("jobId") &&
-                             running->access.context.game_id() == access.context.game_id() &&
-                             running->access.context.account() == access.context.account() &&
-                             running->access.user_scope == access.user_scope;
+                             running->access.context.game_id() == call["gameId"].as_i64() &&
+                             running->access.is_current(context_);
         if (is_this) running->work->cancel();
         return Json(is_this);
     }

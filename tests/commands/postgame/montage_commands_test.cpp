@@ -103,10 +103,12 @@ TEST_F(Montages, AreMadeOneAtATimeAndEndWithTheirPlayer) {
     EXPECT_EQ(begin_with(R"({"jobId": "second"})"), "montage_busy");
     EXPECT_EQ(cancel(R"({"jobId": "second"})"), "false");
     EXPECT_EQ(cancel(R"({"jobId": "first", "gameId": 7002})"), "false");
+    connect("");  // a client that has just been started
     EXPECT_EQ(cancel(R"({"jobId": "first"})"), "true");
     EXPECT_EQ(first.get(), "montage_cancelled");
     EXPECT_EQ(cancel(R"({"jobId": "first"})"), "false");
 
+    connect("p-1");
     auto third = start("third");
     sign_in("mia");
     EXPECT_EQ(third.get(), "montage_cancelled");

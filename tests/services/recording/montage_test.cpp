@@ -83,8 +83,25 @@ TEST_F(PlannedMontage, TakesWhatLiesAroundAMoment) {
     };
     for (const auto& each : cases)
         EXPECT_EQ(plan(scene(each.scene), options(each.options)), each.expected) << each.scene << each.options;
-    const Json reviewed = parsed(R"({"scenes": [{"scene_id": "a", "tag_code": "repeat_death"}]})");
-    EXPECT_EQ(plan(scene(), options(), reviewed), "02:00  Died in the same area 17-22");
+}
+
+TEST_F(PlannedMontage, NamesASceneAsItsReviewDoes) {
+    const struct {
+        const char *reviewed, *expected;
+    } cases[] = {
+        {R"({"tag_code": "repeat_death"})", "Died in the same area"},
+        {R"({"tag_code": "objective_setup", "anchor": {"part": "actor"}})", "Kill"},
+        {R"({"tag_code": "kill", "anchor": {"part": "helper"}})", "Assist"},
+        {R"({"tag_code": "multikill", "anchor": {"part": "helper"}})", "Assist"},
+        {R"({"tag_code": "dragon", "anchor": {"part": "helper"}})", "Dragon"},
+    };
+    for (const auto& each : cases) {
+        Json reviewed = parsed(each.reviewed);
+        reviewed.set("scene_id", "a");
+        EXPECT_EQ(plan(scene(), options(), Json::object({{"scenes", Json::array({std::move(reviewed)})}})),
+                  fmt::format("02:00  {} 17-22", each.expected))
+            << each.reviewed;
+    }
 }
 
 TEST(SceneClip, BeginsWithWhatLedToTheScene) {

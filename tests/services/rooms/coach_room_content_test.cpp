@@ -42,17 +42,18 @@ TEST_F(PhoneContent, BeginsWithAChampionSelectAndEndsInTheLobby) {
 
 TEST_F(PhoneContent, OpenedBetweenTwoMatchesItIsThereForTheNextOne) {
     const Json analysis = parsed(R"({"master_plan": {"global_win_condition": "Fight at dragon"}})");
-    pass_through({"ChampSelect", "InProgress"});
-    hear_text("quest-runtime-state-update", R"({"state": "available", "role": "UTILITY", "gameTime": 61.6})");
-    hear("algo-result", analysis);
-    pass_through({"Lobby"});
-    refresh_coach_room_content(
-        content, {.phase = GamePhase::lobby, .client = {}, .analysis = analysis, .plan = analysis}, now_ms);
-    EXPECT_FALSE(content.has_ended());
-    EXPECT_EQ(content.match, parsed(R"({"phase": "Lobby"})"));
-    EXPECT_TRUE(content.strategy.empty() && content.quest.empty() && content.mainline.empty());
-    pass_through({"None", "Lobby"});
-    EXPECT_FALSE(content.has_ended());
+    for (const GamePhase now : {GamePhase::lobby, GamePhase::end_of_game}) {
+        pass_through({"ChampSelect", "InProgress"});
+        hear_text("quest-runtime-state-update", R"({"state": "available", "role": "UTILITY", "gameTime": 61.6})");
+        hear("algo-result", analysis);
+        refresh_coach_room_content(content, {.phase = now, .client = {}, .analysis = analysis, .plan = analysis},
+                                   now_ms);
+        EXPECT_FALSE(content.has_ended());
+        EXPECT_EQ(content.match, Json::object({{"phase", game_phase_label(now)}}));
+        EXPECT_TRUE(content.strategy.empty() && content.quest.empty() && content.mainline.empty());
+        pass_through({"None", "Lobby"});
+        EXPECT_FALSE(content.has_ended());
+    }
     pass_through({"ChampSelect", "InProgress"});
     refresh_coach_room_content(content, {.phase = GamePhase::in_progress, .client = {}, .analysis = {}, .plan = {}},
                                now_ms);

@@ -9,17 +9,21 @@ namespace tarnivel::recording {
 
 namespace {
 
-std::string_view caption_key(std::string_view tag) {
-    if (one_of(tag, {"multikill", "objective_setup"})) return "kill";
-    return one_of(tag, {"kill", "death", "baron", "dragon", "herald", "teamfight", "objective", "repeat_death",
+// As the list of scenes names it, too
+std::string_view caption_key(const Json& scene, const Json& reviewed) {
+    const auto judged = reviewed["tag_code"].as_text();
+    const std::string_view tag = judged ? *judged : text_of(scene["type"]);
+    if (one_of(tag, {"kill", "multikill", "objective_setup"}))
+        return reviewed["anchor"]["part"].as_text() == "helper" ? "assist" : "kill";
+    return one_of(tag, {"death", "baron", "dragon", "herald", "teamfight", "objective", "repeat_death",
                         "shutdown_death", "allied_shutdown_death"})
                ? tag
                : "moment";
 }
 
-std::string caption_of(double time, std::string_view tag, bool in_english) {
+std::string caption_of(double time, std::string_view key, bool in_english) {
     return fmt::format("{}  {}", format_game_clock(time),
-                       native_text(in_english ? "en-US" : "zh-CN", fmt::format("montage.scene.{}", caption_key(tag))));
+                       native_text(in_english ? "en-US" : "zh-CN", fmt::format("montage.scene.{}", key)));
 }
 
 struct Stretch {
@@ -57,9 +61,8 @@ std::optional<MontageClip> clip_of(const Json& scene, const Json& reviewed, cons
     const auto part =
         own == options.windows.end() ? around(*clock, *moment, options) : in_video(*clock, {own->start, own->end});
     if (!part || part->end > *length) return {};
-    const auto tag = reviewed["tag_code"].as_text();
-    return MontageClip{caption_of(*moment, tag ? *tag : text_of(scene["type"]), in_english), *std::move(film),
-                       part->start, part->end};
+    return MontageClip{caption_of(*moment, caption_key(scene, reviewed), in_english), *std::move(film), part->start,
+                       part->end};
 }
 
 }

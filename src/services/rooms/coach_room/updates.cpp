@@ -107,16 +107,16 @@ std::optional<CoachRoomUpdate> coach_room_update(std::string_view channel, const
 
 void refresh_coach_room_content(CoachRoomContent& content, const CoachRoomMoment& moment, std::uint64_t now_ms) {
     apply_coach_room_phase(content, moment.phase);
-    // A room that is opened between two matches is there for the next one. What is still known is of the last.
-    if (is_before_draft(content.last_phase)) {
-        empty_coach_room(content, content.last_phase);
-    } else {
+    if (is_drafting_or_playing(content.last_phase)) {
         content.status = "active";
         content.in_game = is_loading_or_playing(content.last_phase);
         content.match = merge_match_context(content.match, build_match_context(moment.client));
         if (Json strategy = build_strategy_section(moment.analysis); !strategy.empty())
             content.strategy = std::move(strategy);
         show_plan(content, build_mainline_section(moment.plan));
+    } else {
+        // Opened between two matches, it is there for the next one. What is still known is of the last.
+        empty_coach_room(content, content.last_phase);
     }
     bump_coach_room_revision(content, Urgency::plain, now_ms);
 }

@@ -7,8 +7,7 @@ import { jobs } from "./jobs";
 export type Tier = "basic" | "deep";
 
 interface Cached {
-    cached: boolean;
-    data: { tier: string; cachedAt: number; data: unknown } | null;
+    data: { tier: string; data: unknown } | null;
     /** The disk is full: it is stored as soon as there is room. */
     waitsForRoom?: boolean;
 }
@@ -17,7 +16,7 @@ interface Cached {
 export const storedReview = sources<string, Cached>((id) => ({
     ask: "postgame_get_cached_review",
     args: { payload: { gameId: Number(id) } },
-    event: ["tarn:postgame-popup-data", "tarn:client-locale-changed"],
+    event: ["tarn:postgame-popup-data", "tarn:client-locale-changed", "tarn:lcu-profile-update"],
     every: 5000,
     running: ({ waitsForRoom }) => waitsForRoom === true,
 }));
@@ -65,6 +64,13 @@ export const tellUnread = ({ code }: Failure) => {
     tellSupport("postgame_review_cache", { reason: isOthers ? "account_mismatch" : isLate ? "timeout" : "read_failed" });
 };
 
+/** Until a client that has just been started names its player, no stored review is his. */
+const showReview = async (id: string, data: Cached["data"]) => {
+    const stored = storedReview(id);
+    await stored.again();
+    if (!stored.known.value?.data) await stored.save({ data }, async () => ({ data }));
+};
+
 export const requestReview = async (id: string, tier: Tier) => {
     const begun = performance.now();
     let step: "payload" | "analysis" = "payload";
@@ -74,9 +80,9 @@ export const requestReview = async (id: string, tier: Tier) => {
             await call<Facts>("postgame_get_payload_by_game_id", { payload: { gameId: Number(id), tier } }),
         );
         step = "analysis";
-        succeeded(await call<object>("postgame_analyze", { payload: { gameId: Number(id), tier, postgamePayload: payload } }));
+        const review = succeeded(await call<object>("postgame_analyze", { payload: { gameId: Number(id), tier, postgamePayload: payload } }));
+        await showReview(id, { tier, data: review });
         tell(id);
-        await storedReview(id).again();
     } catch (error) {
         const { answer, code } = error as Failure;
         const failure = new Failure(codeOf(answer, code), answer);

@@ -41,19 +41,22 @@ const drag = (event: PointerEvent, panel?: PanelName) => {
 interface LayoutState {
     rail: boolean;
 }
+/** "compact" folds a window that has no room beside the client, "rail" any. */
+const layoutAs = (view: "compact" | "expanded" | "rail") => ({ view, docked: !isDraftWindowMoved() });
+const firstLayout = () => layoutAs(isDraftWindowMoved() ? "expanded" : "compact");
 
 /**
  * Beside the client the window is there from the start. Where there is no room it lies on the client, so it folds
- * itself, until the player wants to read it.
+ * itself, until the player wants to read it. Where he has put it himself, only he folds it.
  */
 const useFolding = () => {
-    const [view, setView] = useState<"compact" | "expanded">("compact");
+    const [layout, setLayout] = useState(firstLayout);
     const [isFolded, setFolded] = useState(false);
-    const place = () => tell("overlay_set_pregame_layout", { payload: { view, docked: !isDraftWindowMoved() } });
-    useLayoutEffect(place, [view]);
-    useLayoutEffect(() => whenDraftWindowIsPutBack(place), [view]);
+    useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: layout }), [layout]);
+    useLayoutEffect(() => whenDraftWindowIsPutBack(() => setLayout(firstLayout())), []);
     useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail }) => setFolded(rail));
-    return { isFolded, unfold: () => setView("expanded"), fold: view === "expanded" ? () => setView("compact") : undefined };
+    const fold = () => setLayout(layoutAs(isDraftWindowMoved() ? "rail" : "compact"));
+    return { isFolded, unfold: () => setLayout(layoutAs("expanded")), fold: layout.view === "expanded" ? fold : undefined };
 };
 
 /** The window is as tall as what it says. */
