@@ -1,7 +1,5 @@
 #include "service/reader/reminders/agreement.hpp"
 #include <algorithm>
-#include "base/core/words.hpp"
-#include "service/reader/language/people.hpp"
 
 namespace tarnivel::reader {
 

@@ -59,9 +59,12 @@ std::optional<Exception> exception_in(std::string_view said, std::span<const Wor
         found.is_wanted = true;
         ++inside;
     }
+    const std::string_view excepted = kind == "before"           ? between(words.data(), marker->text.data())
+                                      : inside == sentence.end() ? ""
+                                                                 : between(inside->text.data(), words.end());
+    found.alone = is_ascii(said) ? fmt::format("tell me when {}", excepted) : fmt::format("{}提醒我", excepted);
     if (kind != "before" && inside != sentence.end())
-        found.moment = joined(joined(before, is_ascii(said) ? "when" : "如果"),
-                              joined(between(inside->text.data(), words.end()), after));
+        found.moment = joined(joined(before, is_ascii(said) ? "when" : "如果"), joined(excepted, after));
     return found;
 }
 

@@ -12,6 +12,7 @@ struct Exception {
     std::string
         moment;  // as if he wanted it right then: "ward every 3 minutes when I'm dead"; empty where that is no moment
     std::string words;       // "unless I'm dead"
+    std::string alone;       // "tell me when I'm dead"
     bool is_wanted = false;  // "but not | before | level 9": then he wants it
 };
 std::optional<Exception> exception_in(std::string_view said, std::span<const Word> sentence);

@@ -1,7 +1,6 @@
 #include "service/reader/reminders/held_together.hpp"
 #include <algorithm>
 #include "base/core/text.hpp"
-#include "base/core/words.hpp"
 #include "service/reader/language/words.hpp"
 
 namespace tarnivel::reader {

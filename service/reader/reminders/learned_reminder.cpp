@@ -1,17 +1,14 @@
 #include "service/reader/reminders/learned_reminder.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "service/reader/language/documents.hpp"
 #include "service/reader/language/learned_meanings.hpp"
-#include "service/reader/language/people.hpp"
 #include "service/reader/language/sentence_traits.hpp"
 #include "service/reader/language/slots.hpp"
 #include "service/reader/reminders/agreement.hpp"
 #include "service/reader/reminders/left_out.hpp"
-#include "service/reader/reminders/said_times.hpp"
 
 namespace tarnivel::reader {
 

@@ -4,7 +4,6 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/core/words.hpp"
 #include "service/reader/language/documents.hpp"
 #include "service/reader/reminders/denials.hpp"
 #include "service/reader/reminders/moments.hpp"

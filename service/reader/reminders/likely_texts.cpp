@@ -2,14 +2,11 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <optional>
 #include "base/core/text.hpp"
-#include "base/core/words.hpp"
 #include "service/reader/language/documents.hpp"
 #include "service/reader/language/learned_meanings.hpp"
 #include "service/reader/language/sentence_traits.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
-#include "service/reader/reminders/left_out.hpp"
 #include "service/reader/reminders/negations.hpp"
 
 namespace tarnivel::reader {

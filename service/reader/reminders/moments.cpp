@@ -1,5 +1,4 @@
 #include "service/reader/reminders/moments.hpp"
-#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "service/reader/language/documents.hpp"

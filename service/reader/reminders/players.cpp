@@ -3,7 +3,6 @@
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/core/words.hpp"
 #include "base/game/player_champion.hpp"
 #include "service/reader/language/documents.hpp"
 #include "service/reader/language/words.hpp"

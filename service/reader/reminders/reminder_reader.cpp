@@ -2,14 +2,12 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/core/words.hpp"
 #include "service/reader/reminders/denials.hpp"
 #include "service/reader/reminders/exceptions.hpp"
 #include "service/reader/reminders/left_out.hpp"
 #include "service/reader/reminders/negations.hpp"
 #include "service/reader/reminders/reminder_answer.hpp"
 #include "service/reader/reminders/reminder_words.hpp"
-#include "service/reader/reminders/said_moment.hpp"
 
 namespace tarnivel::reader {
 
@@ -176,8 +174,10 @@ double sureness_of(const Wish& wish, std::span<const Wish> wishes) {
     return sureness;
 }
 
-// Of all that he may mean the likeliest moment, and for it the likeliest words; the wishes come in that order.
+// Of all that he may mean the likeliest moment, and for it the likeliest words; the wishes come in that order. "Every
+// minute | until 5 min" needn't be as likely as every minute of the match.
 const Wish& likeliest_of(std::span<const Wish> wishes) {
+    constexpr double nearly = 0.2;
     const auto sum = [&](const Wish& wish) {
         double sureness = 0;
         for (const Wish& other : wishes)
@@ -186,7 +186,15 @@ const Wish& likeliest_of(std::span<const Wish> wishes) {
                 sureness += other.sureness;
         return sureness;
     };
-    return *std::ranges::max_element(wishes, {}, sum);
+    const Wish& likeliest = *std::ranges::max_element(wishes, {}, sum);
+    const Conditions& less = likeliest.conditions;
+    const auto ends_it = [&](const Wish& wish) {
+        return wish.text == likeliest.text && sum(wish) > nearly * sum(likeliest) &&
+               wish.conditions.left_out.words.empty() && holds_less(less, wish.conditions);
+    };
+    const bool is_endless = text_of(less.phrases[0]).starts_with("每隔") && !less.left_out.words.empty();
+    const auto ended = is_endless ? std::ranges::find_if(wishes, ends_it) : wishes.end();
+    return ended == wishes.end() ? likeliest : *ended;
 }
 
 // "Every objective | except grubs", "every 3 minutes | unless I'm dead": what can't be watched for as well is left out.
@@ -228,6 +236,16 @@ bool mean_opposite(Conditions& conditions) {
 
 std::optional<Wish> understand(std::string_view said, WrittenIn place);
 
+// "Every 3 minutes | unless I'm dead": while he lives; false where the program can't watch for that as well.
+bool hold_opposite(Conditions& conditions, const std::string& excepted) {
+    Json other = Json::array();
+    if (const auto wish = understand(excepted, WrittenIn::editor)) other = wish->conditions.phrases;
+    const bool is_sure = other.size() == 1 && !text_of(std::as_const(other)[0]).starts_with(perhaps);
+    if (conditions.joined == "or" || !is_sure || !turn_round(other)) return false;
+    conditions.phrases.push(std::as_const(other)[0]);
+    return true;
+}
+
 // "Fight at 6 | unless I'm low" names a moment beside it. Where he names none, "play safe | unless I'm 6", he means its
 // opposite.
 std::optional<Wish> understand_with(const Exception& exception, WrittenIn place) {
@@ -239,7 +257,7 @@ std::optional<Wish> understand_with(const Exception& exception, WrittenIn place)
     if (is_known && (exception.is_wanted || mean_opposite(other->conditions))) return other;
     if (!wish) return {};
     if (is_moment() && !is_known) {
-        except(wish->conditions, exception.words);
+        if (!hold_opposite(wish->conditions, exception.alone)) except(wish->conditions, exception.words);
     } else if (wish->conditions.refusal.empty()) {
         wish->conditions.refusal = "turned";
         wish->conditions.left_out.words = exception.words;

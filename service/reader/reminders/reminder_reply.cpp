@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/core/words.hpp"
 #include "service/reader/language/spelling.hpp"
 #include "service/reader/language/words.hpp"
 #include "service/reader/reminders/as_told.hpp"

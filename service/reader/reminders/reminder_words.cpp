@@ -3,7 +3,6 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "service/reader/language/people.hpp"
-#include "service/reader/reminders/agreement.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
 
 namespace tarnivel::reader {

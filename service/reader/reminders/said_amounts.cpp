@@ -3,7 +3,6 @@
 #include <cmath>
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
-#include "base/core/words.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
 #include "service/reader/reminders/said_times.hpp"
 

@@ -1,6 +1,7 @@
 #include "service/reader/reminders/said_counts.hpp"
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
@@ -9,11 +10,18 @@ namespace tarnivel::reader {
 
 namespace {
 
+// How many people it speaks of
+std::optional<double> heads_in(const Word& word) {
+    for (const char* group : {"number", "people", "foes", "friends"})
+        if (word.as(group)) return value_in(word, group);
+    return {};
+}
+
 // "We're five and they're four", "5v4": by how many there are more; false where he compares nothing
 bool tell_difference(std::vector<Word>& when) {
     std::vector<Word*> counts;
     for (Word& word : when)
-        if (means_any(word, {"number", "people", "foes", "friends"})) counts.push_back(&word);
+        if (heads_in(word)) counts.push_back(&word);
     if (counts.size() != 2) return false;
     // "3 of them are | dead | and we have 4 alive": he waits for the deaths.
     if (const auto die = first_of(when, {"die"}); die != when.end()) {
@@ -21,12 +29,7 @@ bool tell_difference(std::vector<Word>& when) {
         counts[is_first ? 1 : 0]->meanings = {{"fill", ""}};
         return true;
     }
-    const auto count = [](const Word& word) {
-        for (const char* group : {"number", "people", "foes", "friends"})
-            if (word.as(group)) return value_in(word, group);
-        return 0.0;
-    };
-    const double difference = std::abs(count(*counts[0]) - count(*counts[1]));
+    const double difference = std::abs(*heads_in(*counts[0]) - *heads_in(*counts[1]));
     if (difference < 1) return false;
     counts[0]->meanings = {{"people", fmt::format("{:.0f}", difference)}};
     counts[1]->meanings = {{"fill", "fill"}};
@@ -38,14 +41,13 @@ void count_the_dead(std::vector<Word>& when) {
     constexpr double all = 5;
     for (std::size_t at = 0; at + 1 < when.size(); ++at) {
         if (!reads(when[at], {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有", "only", "just"})) continue;
-        for (const char* group : {"people", "foes", "friends", "number"}) {
-            // "Only | one | is dead"
-            const bool are_dead = says_any(std::span(when).subspan(at + 2), {"die"});
-            if (are_dead || !when[at + 1].as(group) || value_in(when[at + 1], group) >= all) continue;
-            when[at + 1].meanings = {{"people", fmt::format("{:.0f}", all - value_in(when[at + 1], group))}};
-            when[at].meanings = {{"die", ""}};
-            return;
-        }
+        // "Only | one | is dead"
+        const bool are_dead = says_any(std::span(when).subspan(at + 2), {"die"});
+        const auto heads = heads_in(when[at + 1]);
+        if (are_dead || !heads || *heads >= all) continue;
+        when[at + 1].meanings = {{"people", fmt::format("{:.0f}", all - *heads)}};
+        when[at].meanings = {{"die", ""}};
+        return;
     }
 }
 
@@ -64,11 +66,10 @@ void count_the_living(std::vector<Word>& when) {
     for (Word& word : when) {
         const bool is_told = says_living || (before && before->as("side")), is_less = before && before->as("short_of");
         if (word.as("side") || !means_any(word, {"fill", "copula", "enough"})) before = &word;
-        for (const char* group : {"people", "foes", "friends", "number"})
-            if (is_told && word.as(group) && value_in(word, group) < all) {
-                word.meanings = {{"people", fmt::format("{:.0f}", all - value_in(word, group) + is_less)}, {"die", ""}};
-                return;
-            }
+        if (const auto heads = heads_in(word); is_told && heads && *heads < all) {
+            word.meanings = {{"people", fmt::format("{:.0f}", all - *heads + is_less)}, {"die", ""}};
+            return;
+        }
     }
 }
 

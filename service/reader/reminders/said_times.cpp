@@ -4,7 +4,6 @@
 #include <optional>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
-#include "service/reader/reminders/learned_reminder.hpp"
 
 namespace tarnivel::reader {
 

@@ -1,11 +1,9 @@
 #include "service/reader/reminders/usual_words.hpp"
 #include <algorithm>
 #include <map>
-#include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
-#include "base/core/words.hpp"
 #include "base/game/champion_identity.hpp"
 #include "service/reader/language/documents.hpp"
 #include "service/reader/reminders/moments.hpp"

@@ -8,7 +8,6 @@
 #include "service/reader/reminders/learned_reminder.hpp"
 #include "service/reader/reminders/negations.hpp"
 #include "service/reader/reminders/reminder_words.hpp"
-#include "service/reader/reminders/said_moment.hpp"
 
 namespace tarnivel::reader {
 

@@ -1,7 +1,6 @@
 #include "service/reader/reminders/words_of_moment.hpp"
 #include <algorithm>
 #include "base/core/text.hpp"
-#include "base/core/words.hpp"
 #include "service/reader/language/people.hpp"
 #include "service/reader/reminders/agreement.hpp"
 #include "service/reader/reminders/learned_reminder.hpp"
