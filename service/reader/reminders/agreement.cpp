@@ -370,7 +370,7 @@ std::string_view kind_of_life(std::string_view found, Part when) {
     if (found == "more_alive" && says_any(when, {"objective"}) &&
         !says_any(when, {"alive", "die", "more", "less", "fewer", "advantage", "ahead", "behind"}))
         return "enemies_at";
-    return found == "dies" && says_any(when, {"alive"}) && !says_any(when, {"die"}) ? "respawns" : found;
+    return found == "dies" && says_any(when, {"alive", "not_dead"}) && !says_any(when, {"die"}) ? "respawns" : found;
 }
 
 // "When | Lee | isn't 6"

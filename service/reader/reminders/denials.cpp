@@ -49,9 +49,10 @@ bool tells_life(std::string_view phrase, const Word& denied) {
 
 // "Until | I | hit | 6", "没有 | 队友 | 死", "don't have | enough gold for | boots"
 bool is_between(const Word& word) {
-    return means_any(word, {"fill", "copula", "particle", "enough", "self", "person", "clause", "gold_word", "cs_word",
-                            "level_word", "afford"}) &&
-           !means_any(word, {"objective", "lane"});
+    return (word.meanings.empty() && !word.plain.empty()) ||
+           (means_any(word, {"fill", "copula", "particle", "enough", "self", "person", "clause", "gold_word", "cs_word",
+                             "level_word", "afford"}) &&
+            !means_any(word, {"objective", "lane"}));
 }
 
 bool is_count(const Word& word) {

@@ -108,7 +108,8 @@ std::string_view take_end(std::vector<Word>& words, std::string_view text) {
     // "前五分钟 | 每分钟"
     if (says_any({first, last == words.end() ? last : last + 1}, {"time", "moment", "match_minute", "level"}))
         return {};
-    const std::string_view end = between(first->text.data(), (last - 1)->text.end());
+    const bool is_joined = (last - 1)->as("joint");  // "before the first dragon | to | farm"
+    const std::string_view end = between(first->text.data(), (last - (is_joined ? 2 : 1))->text.end());
     words.erase(first, last);
     return end;
 }
@@ -149,8 +150,8 @@ std::vector<Reading> readings_of(const std::vector<Word>& whole) {
         const double highest = texts.front().likelihood;
         std::vector<Word> sentence = whole;
         const std::string_view end = take_end(sentence, text);
-        const Evidence of_text = evidence_of(texts[i], highest, sentence, false),
-                       of_refused = evidence_of(texts[i], highest, sentence, true);
+        const Evidence of_text = evidence_of(texts[i], highest, whole, false),
+                       of_refused = evidence_of(texts[i], highest, whole, true);
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const auto sureness_of = [&](std::string_view kind) {
             const auto found = std::ranges::find(moments, kind, &LikelyMoment::kind);

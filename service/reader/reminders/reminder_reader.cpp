@@ -236,12 +236,14 @@ bool mean_opposite(Conditions& conditions) {
 
 std::optional<Wish> understand(std::string_view said, WrittenIn place);
 
-// "Every 3 minutes | unless I'm dead": while he lives; false where the program can't watch for that as well.
+// "Every 3 minutes | unless I'm dead": while he lives; false where the program can't watch for that as well. What has
+// come once, as level 6, would come again with each of his lives.
 bool hold_opposite(Conditions& conditions, const std::string& excepted) {
-    Json other = Json::array();
-    if (const auto wish = understand(excepted, WrittenIn::editor)) other = wish->conditions.phrases;
-    const bool is_sure = other.size() == 1 && !text_of(std::as_const(other)[0]).starts_with(perhaps);
-    if (conditions.joined == "or" || !is_sure || !turn_round(other)) return false;
+    if (conditions.phrases.size() != 1 || !text_of(std::as_const(conditions.phrases)[0]).starts_with("每隔"))
+        return false;
+    const auto wish = understand(excepted, WrittenIn::editor);
+    Json other = wish ? wish->conditions.phrases : Json::array();
+    if (other.size() != 1 || text_of(std::as_const(other)[0]).starts_with(perhaps) || !turn_round(other)) return false;
     conditions.phrases.push(std::as_const(other)[0]);
     return true;
 }

@@ -118,7 +118,7 @@ TEST(ReminderReply, ReplacesNothingInSilence) {
         return reply_to_reminder(Json::object({{"text", said}, {"mode", "settings"}, {"context", draft}}))
             .value_or(Json());
     };
-    for (const char* replaced : {"诺手到六级了提醒我", "remind me to ward every 3 min unless i'm dead",
+    for (const char* replaced : {"诺手到六级了提醒我", "remind me to ward every 3 min unless i'm low",
                                  "when i'm on a killing spree tell me to ward"}) {
         EXPECT_EQ(reply(replaced)["notes"].size(), 1U) << replaced;
         EXPECT_EQ(reply(replaced, "in_game")["kind"], Json("clarify")) << replaced;

@@ -73,7 +73,7 @@ const withoutAny = (condition: Condition, sentence: string) => {
     return kept.length ? `${start}${open}${kept.join(joint)}${brackets.at(-1)}` : start;
 };
 
-const measures = ["level", "kda", "isDead"]; // of which nobody has several
+const measures = ["level", "kda"]; // of which nobody has several
 const longestDeath = 60; // seconds: who is dead is back by then
 
 /** Which shorter sentence says the same where nothing is to be chosen in it. */
@@ -91,8 +91,9 @@ const shortOf = (condition: Condition): keyof T["short"] | undefined => {
     return lead === "ahead" || lead === "behind" ? lead : undefined;
 };
 
-/** A condition in words. */
-export const describe = (t: T, condition: Condition) => {
+/** A condition in words. That somebody is dead can be said by a figure of his, too. */
+export const describe = (t: T, said: Condition) => {
+    const condition: Condition = said.metric === "isDead" ? { ...said, kind: "life_state", dead: true } : said;
     const found = sentenceOf(t, condition);
     if (!found) return t.unknown;
     const short = shortOf(condition);

@@ -42,6 +42,7 @@ test.each<[Condition, string, string]>([
     [{ ...own, ...corki, metric: "level", compare: "gte", value: 9 }, "enemy 飞机's level is at least 9", "对面飞机的等级至少 9"],
     [{ ...own, metric: "lane_return", compare: "lt", value: 10 }, "I can be back in lane in less than 10 s", "我回到线上还要不到 10 秒"],
     [{ ...own, kind: "life_state", dead: true }, "I'm dead", "我阵亡中"],
+    [{ ...own, team: "enemy", position: "JUNGLE", metric: "isDead", value: 1 }, "their jungler is dead", "对面打野阵亡中"],
     [{ ...corki, kind: "life_state", dead: false }, "enemy 飞机 is alive", "对面飞机活着"],
     [{ kind: "nearby_count", metric: "visible_enemies", compare: "lte", value: 0 }, "no visible enemies near me", "我附近没有看得见的敌人"],
     [{ kind: "nearby_count", metric: "allies", compare: "gte", value: 1 }, "at least 1 teammate near me", "我附近队友至少 1 人"],
