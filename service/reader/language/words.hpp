@@ -29,9 +29,12 @@ double value_in(const Word& word, std::string_view group);
 bool means_any(const Word& word, Words groups);
 bool reads(const Word& word, Words texts);  // one of these, in any case
 bool says_any(Part words, Words groups);
-// The first of them that means one of these
+// The first of them that means one of these, or reads like one
 auto first_of(auto& words, Words groups) {
     return std::ranges::find_if(words, [&](const Word& word) { return means_any(word, groups); });
+}
+auto first_reading(auto& words, Words texts) {
+    return std::ranges::find_if(words, [&](const Word& word) { return reads(word, texts); });
 }
 
 // "别让我死 大龙刷了集合": in Chinese a space is as good as a comma.

@@ -465,7 +465,8 @@ void name_whom_it_meets(std::string_view kind, std::vector<Word>& when) {
 
 void carry_on(std::vector<Word>& when) {
     const auto is_state = [](const Word& word) {
-        return means_any(word, {"hurt", "low", "die", "alive", "missing", "seen", "spell"}) && !word.as("person");
+        return means_any(word, {"hurt", "low", "die", "alive", "missing", "seen", "spell", "level"}) &&
+               !word.as("person");
     };
     const auto is_other = [](const Word& word) {
         return means_any(word, {"person", "side", "objective", "structure", "wave", "people", "foes", "friends"});

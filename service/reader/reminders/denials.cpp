@@ -36,7 +36,7 @@ bool is_opposite(std::string_view phrase, const Word& no, const Word& denied) {
     if (means_any(no, {"short_of", "until"})) return !tells_less(phrase) && !has_any(phrase, {"刷新前", "秒内复活"});
     if (is_above(no)) return phrase.contains("低于");
     if (no.as("before"))
-        return has_any(phrase, {"拿下", "被击杀", "被摧毁", "金币至少", "我到", "等级达到", "我购买", "阵亡"});
+        return has_any(phrase, {"拿下", "被击杀", "被摧毁", "金币至少", "我到", "等级达到", "我购买", "阵亡", "一血"});
     // "没 | 抢到 | 二级", "baron isn't | taken"
     if (means_any(denied, {"take", "taken", "destroy"})) return !phrase.contains("还没被拿");
     return phrase.contains("拿下") || tells_lack(phrase) == is_lack(denied);

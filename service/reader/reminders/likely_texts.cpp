@@ -75,7 +75,8 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     std::vector<LikelyText> texts;
     for (std::size_t begin = 0; begin < count; ++begin)
         for (std::size_t end = begin; end < count; ++end)
-            if (parts(begin) && parts(end + 1) && !parts_question(begin)) texts.push_back(likelihood.of(begin, end));
+            if (parts(begin) && parts(end + 1) && !parts_question(begin) && likelihood.tokens[end].key != ",")
+                texts.push_back(likelihood.of(begin, end));
     std::ranges::stable_sort(texts, std::greater{}, &LikelyText::likelihood);
     if (texts.size() > most) texts.resize(most);
     for (LikelyText& text : texts) text.text = with_second_no(sentence, text.text);

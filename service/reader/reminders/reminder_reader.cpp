@@ -27,9 +27,7 @@ double least_wanted(std::span<const Word> words, WrittenIn place) {
                           (first->text.ends_with("我") || ascii_lower(first->text).ends_with(" me") ||
                            (first + 1 != words.end() && reads(first[1], {"me", "我"})));
     // "Baron comes up? Everybody mid", "death: check the map"
-    const auto mark = std::ranges::find_if(words, [](const Word& word) {
-        return reads(word, {":", "：", "?", "？", "→"});
-    });
+    const auto mark = first_reading(words, {":", "：", "?", "？", "→"});
     const bool is_telegram = mark != words.end() && mark + 1 != words.end() && !says_any(words, {"about_program"}) &&
                              std::any_of(words.begin(), mark, tells_when);
     return is_asked || is_telegram || is_order_to_himself(words) ? of_order
@@ -40,7 +38,7 @@ double least_wanted(std::span<const Word> words, WrittenIn place) {
 bool may_be_reminder(std::string_view said, std::span<const Word> words) {
     constexpr std::size_t most_words = 50;  // nobody says more for one reminder, and all ways to part them are tried
     // "Every death: what did you do wrong?" is what he wants to hear.
-    const auto colon = std::ranges::find_if(words, [](const Word& word) { return reads(word, {":", "："}); });
+    const auto colon = first_reading(words, {":", "："});
     const bool is_heard = colon != words.end() && names_something({words.begin(), colon});
     // "At 900 gold say boots, | ok?"
     auto last = std::find_if_not(words.rbegin(), words.rend(), [](const Word& word) { return word.as("stop"); });

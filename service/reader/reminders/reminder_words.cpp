@@ -155,9 +155,7 @@ void forget_only(std::vector<Word>& words) {
         words.erase(place - (has_but ? 1 : 0), place + 1);
         return;
     }
-    const auto then = std::ranges::find_if(words, [](const Word& word) {
-        return reads(word, {"才", "的时候", "时候", "时"});
-    });
+    const auto then = first_reading(words, {"才", "的时候", "时候", "时"});
     const auto only = std::find_if(words.begin(), then, [](const Word& word) {
         return reads(word, {"只有", "只", "只在"});
     });

@@ -78,9 +78,7 @@ void forget_himself(std::vector<Word>& when) {
 
 // "水晶被打的时候叫我回家，别刷野": what he does then doesn't say that it comes back.
 void end_at_then(std::vector<Word>& when) {
-    const auto then = std::ranges::find_if(when, [](const Word& word) {
-        return reads(word, {"的时候", "时候", "时", "的话"});
-    });
+    const auto then = first_reading(when, {"的时候", "时候", "时", "的话"});
     const bool has_moment = names_something({when.begin(), then});
     if (has_moment)
         when.erase(std::remove_if(then, when.end(), [](const Word& word) { return !word.as("notice"); }), when.end());
@@ -91,9 +89,7 @@ void end_at_then(std::vector<Word>& when) {
 void begin_at_when(std::vector<Word>& when) {
     for (const std::string_view named : {"champion", "place"}) {
         const auto names_it = [&](const Word& word) { return word.as(named) || (named == "place" && word.as("lane")); };
-        const auto begin = std::ranges::find_if(when, [](const Word& word) {
-            return reads(word, {"when", "whenever", "if", "once", "as soon as"});
-        });
+        const auto begin = first_reading(when, {"when", "whenever", "if", "once", "as soon as"});
         if (std::any_of(begin, when.end(), names_it)) when.erase(std::remove_if(when.begin(), begin, names_it), begin);
     }
 }
