@@ -58,10 +58,15 @@ bool is_twist(const Word& word) {
     return means_any(word, {"untold", "exception", "negation", "until", "range", "fraction"}) || word.text == "外";
 }
 
+// "No Flash and no | teleport"
+bool is_other_spell(std::string_view kind, const Word& word) {
+    return kind == "no_flash" && word.as("spell") && word.as("spell")->value != "flash";
+}
+
 // "I | respawn": the word that names this kind of moment. Whose and how many have to be held by it.
 bool names_kind(std::string_view kind, const Word& word) {
     static const Company own("own");
-    return !is_number(word) && !is_name(word) && own.has(kind, word, false);
+    return !is_number(word) && !is_name(word) && !is_other_spell(kind, word) && own.has(kind, word, false);
 }
 
 // Whether words like this one stand beside such a moment without saying more about when
@@ -105,7 +110,8 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
         // no beside what is held: "I | don't have | 1300 gold".
         // "30 sec | before cannon wave": of a moment that holds no time
         const bool is_lead = word.as("notice") && !phrase.contains("秒") && says_any(when, {"before"});
-        const bool is_beside = is_beside_held(i), is_another = filling.fellow_of(i).has_value() || is_lead,
+        const bool is_beside = is_beside_held(i),
+                   is_another = filling.fellow_of(i) || is_lead || is_other_spell(kind, word),
                    is_denial = is_beside && means_any(word, {"not", "negation"}),
                    changes_it = is_number(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
         if (kind == "cant" || !(is_another || is_denial || (changes_it && !goes_with(kind, word)))) continue;

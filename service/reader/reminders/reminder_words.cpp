@@ -57,8 +57,10 @@ void mark_own_champion(std::vector<Word>& words) {
         if (at > article && words[at].as("role") &&
             (reads(words[at - article - 1], {"im", "i'm", "i am", "as", "playing", "i play"}) ||
              (at > article + 1 && ascii_equal(words[at - article - 1].text, "play") &&
-              words[at - article - 2].as("self"))))
+              words[at - article - 2].as("self")))) {
             mark_as_own_role(words, at);
+            if (!words[at].as("own_role")) words[at - article - 1].meanings = {{"fill", ""}};
+        }
         const Meaning* champion = words[at].as("champion");
         const std::string before = at > 0 ? ascii_lower(words[at - 1].text) : "",
                           after = at + 1 < words.size() ? ascii_lower(words[at + 1].text) : "";
