@@ -42,7 +42,7 @@ public:
           text_(normalize_phrase(text_of(turn.request["text"]))),
           is_confirmation_(text_of(turn.request["op"]) == "reminders_confirm"),
           is_answer_(text_of(turn.request["op"]) == "reminders_answer"),
-          confirms_(one_of(ascii_lower(text_), {"确认保存", "保存提醒", "确认删除", "确认", "confirm"})),
+          confirms_(one_of(ascii_lower(text_), {"确认保存", "保存提醒", "确认删除", "确认", "confirm"}) || saves()),
           cancels_(one_of(ascii_lower(text_), {"取消提醒", "取消", "cancel"})) {}
 
     TurnResult result() {
@@ -58,7 +58,8 @@ public:
             if (state_.dialogue && !is_open()) state_.dialogue.reset();
             return {follow_up()};
         }
-        if (!state_.dialogue && !is_confirmation_ && !is_answer_) return {repeated_reply()};
+        if (!state_.dialogue && !is_confirmation_ && !is_answer_)
+            return {has_just_replied() ? state_.last_reply->reply : told("expired", "draft_expired")};
         if (!is_open()) {
             state_.dialogue.reset();
             return {told("expired", "draft_expired")};
@@ -68,6 +69,12 @@ public:
 
 private:
     bool is_open() const { return belongs_to(state_.dialogue, turn_) && turn_.now_ms < state_.dialogue->expires_at_ms; }
+    // The button's own word. It may also answer a question, and in a match be said to friends.
+    bool saves() const {
+        if (turn_.in_game || !one_of(ascii_lower(text_), {"save", "保存"})) return false;
+        if (!state_.dialogue) return has_just_replied();
+        return is_open() && !state_.dialogue->question && state_.dialogue->draft.action != "delete";
+    }
     // With its question mark
     bool is_question() const { return is_question_text(trim(text_of(turn_.request["text"]))); }
     void forget() {
@@ -75,10 +82,9 @@ private:
         state_.last_reply.reset();
     }
 
-    Json repeated_reply() const {
+    bool has_just_replied() const {
         const auto& last = state_.last_reply;
-        const bool is_there = last && last->session_key == turn_.session_key && turn_.now_ms < last->expires_at_ms;
-        return is_there ? last->reply : told("expired", "draft_expired");
+        return last && last->session_key == turn_.session_key && turn_.now_ms < last->expires_at_ms;
     }
 
     bool means_this_dialogue() const {
@@ -173,8 +179,8 @@ private:
     }
 
     Json apply_to_dialogue() {
-        if (!belongs_to(state_.dialogue, turn_)) return not_handled();
-        if (is_template_trial(state_.dialogue)) return state_.dialogue->payload;
+        // Other words beside a trial are about something else.
+        if (!belongs_to(state_.dialogue, turn_) || is_template_trial(state_.dialogue)) return not_handled();
         const PendingDialogue& dialogue = *state_.dialogue;
         if (is_answer_ && dialogue.numbers) return fill_numbers();
 

@@ -82,6 +82,38 @@ TEST(ReminderAuthoring, IsSeenBeforeItIsSaved) {
     EXPECT_FALSE(player.state.dialogue);
 }
 
+TEST(ReminderAuthoring, SaveIsAnOrdinaryWordUnlessAPreviewWaits) {
+    Player player;
+    const auto says = [&](std::string_view word) {
+        return player.kind(Json::object({{"text", word}, {"voiceAuthoring", player.in_game}}).to_text());
+    };
+    EXPECT_EQ(says("save"), "none");
+    for (const char* word : {"Save.", "保存"}) {
+        player.read(fmt::format("Ward at six, {}", word), changed_at(parsed(six), "/spec/spec/text", word).to_text());
+        EXPECT_EQ(says(word), "saved") << word;
+        EXPECT_EQ(says(word), "saved") << "heard twice";
+        player.now_ms += 8000;
+        EXPECT_EQ(says(word), "none") << word;
+    }
+    EXPECT_EQ(player.saves, 2);
+
+    player.read("Ward at six", six);
+    player.in_game = true;
+    EXPECT_EQ(says("save"), "none") << "said to friends";
+    player.in_game = false;
+    player.now_ms += 180'000;
+    EXPECT_EQ(says("save"), "none") << "too late";
+
+    EXPECT_EQ(player.kind(R"({"text": "删除「旧的」"})"), "preview");
+    EXPECT_EQ(says("save"), "none") << "nor does it delete";
+    EXPECT_EQ(says("confirm"), "saved");
+
+    player.now_ms += 8000;
+    EXPECT_EQ(player.read("我到六级提醒我", away), "clarify");
+    EXPECT_EQ(player.answer(R"({"text": "save"})"), "parse_needed") << "it answers the question";
+    EXPECT_EQ(player.saves, 3);
+}
+
 TEST(ReminderAuthoring, TakesWhatTheServiceSaysAsItComes) {
     Player player;
     const auto composed = [](std::string_view changes) {
