@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/backend/scripted_backend.hpp"
+#include "support/game_window/scripted_game_window.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/stored_reminders.hpp"
@@ -184,14 +185,48 @@ TEST_F(SaidReminders, WaitInTheCompanionUntilHeSavesThem) {
     program->wait_until("overlay-main", "Boolean(window.tarnivel)");
     control("overlay-main", "open_input", "{}");
     program->wait_until("companion-input", "document.querySelector('textarea') !== null");
+    backend.answer_with("POST /api/coach/live-question", [](const Json& request) {
+        return Json::object({{"schemaVersion", "live_question_plan_v2"},
+                             {"requestId", request["requestId"]},
+                             {"snapshotId", request["snapshotId"]},
+                             {"plan", parsed(R"({"family": "not_question"})")}});
+    });
+    const auto wait_for_chat = [&](std::string_view own, std::string_view text) {
+        program->wait_until("companion-input", fmt::format(R"(document.querySelector(".decision") !== null &&
+            document.querySelector(".own")?.textContent === {:?} &&
+            document.querySelector(".own + p").textContent.startsWith({:?}))",
+                                                           own, text));
+    };
     write("remind me to go in at six");
-    program->wait_until("companion-input", "document.querySelector('.decision') !== null");
+    wait_for_chat("remind me to go in at six", "Go in");
+    understand(R"({"conditions": ["我到七级"], "operator": "and", "text": "Back off", "sessionOnly": false})",
+               R"({"draftDisposition": "replace_unsaved"})");
+    write("back off at seven");
+    wait_for_chat("back off at seven", "The old draft wasn't saved.");
+    write("enemy mid no flash");
+    wait_for_chat("enemy mid no flash", "Logged the enemy mid laner's Flash.");
+    understand("null", R"({"kind": "not_reminder"})");
     write("who is winning");
-    program->wait_until("companion-input", R"(document.querySelector(".own")?.textContent === "who is winning" &&
-                                              document.querySelector(".decision") !== null)");
+    wait_for_chat("back off at seven", "The old draft wasn't saved.");
     press_enter();
     program->wait_until("companion-input", "document.body.innerText.includes('Reminder saved.')");
-    EXPECT_EQ(stored_rules()[1]["text"], Json("Go in"));
+    EXPECT_EQ(stored_rules()[1]["text"], Json("Back off"));
+}
+
+TEST_F(SaidReminders, ATrialIsOfferedInTheGame) {
+    open_page("zh-CN");
+    const ScriptedGameWindow window({0, 40, 1280, 720}, display.name());
+    begin_match();
+    play(story_at(300));
+    program->wait_until("overlay-main", "Boolean(window.tarnivel)");
+    const auto wait_for_overlay = [&](std::string_view text) {
+        program->wait_until("overlay-main", fmt::format("document.body.innerText.includes({:?})", text));
+    };
+    speak("本局试用定时看地图。");
+    wait_for_overlay("请在30秒内确认本局试用");
+    EXPECT_EQ(speak("对面中单没闪")["recorded"], Json(true)) << "he plays on";
+    speak("确认");
+    wait_for_overlay("本局提醒已添加");
 }
 
 TEST_F(SaidReminders, HoldForTheMatchInWhichTheyAreSaid) {

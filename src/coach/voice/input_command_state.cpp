@@ -59,6 +59,10 @@ const Json* InputCommandState::dispatched_command(std::string_view owner, std::u
     return is_it ? &last_result_ : nullptr;
 }
 
+bool InputCommandState::asks_question(std::string_view owner) const {
+    return owner == result_owner_ && pending_preview_["clarificationId"].is_text();
+}
+
 Json InputCommandState::command_state_record(std::uint64_t now_ms) const {
     const bool is_asked = pending_preview_["expiresAtMs"].as_u64().value_or(0) > now_ms;
     return Json::object({{"sequence", sequence_},

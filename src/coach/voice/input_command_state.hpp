@@ -24,6 +24,8 @@ public:
     const Json* dispatched_command(std::string_view owner, std::uint64_t request_id) const;
     std::uint64_t last_result_at_ms() const { return last_result_at_ms_; }
 
+    bool asks_question(std::string_view owner) const;  // about a reminder
+
     Json command_state_record(std::uint64_t now_ms) const;
     Json command_state_for(std::string_view owner, std::uint64_t now_ms) const;  // null once it is out of date
 

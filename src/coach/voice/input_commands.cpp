@@ -167,23 +167,42 @@ private:
         return handle_reminder_voice_op(call_.context, request);
     }
 
+    // What the service has read was said before this step.
+    std::string words_read() const {
+        if (op_ != "reminders_parse_preview") return {};
+        const auto question = reminder_parse_question(call_.context, text_of(call_.payload["ticket"]));
+        return question ? std::string(text_of((*question)["text"])) : std::string();
+    }
+
     Result<Json> take_reminder_step() const {
         if (auto refusal = edited_elsewhere()) return *std::move(refusal);
+        const std::string words = words_read();
         Json result = TRY(ask_reminders());
         if (op_ == "reminders_parse_begin" && text_of(result["kind"]) == "parse_ticket")
             result.set("multiResultEnabled",
                        call_.is_from_main() && settings::reminder_multi_enabled(call_.context.settings));
-        return op_ == "reminders_parse_close" ? result : finish(about_reminders(std::move(result)));
+        return op_ == "reminders_parse_close" ? result : finish(about_reminders(std::move(result)), words);
     }
 
     Result<Json> take_line(std::uint64_t request_id) const {
         if (auto refusal = edited_elsewhere()) return *std::move(refusal);
         Json result =
             about_reminders(is_restricted() && text_asks_for_light(text_) ? light_refusal() : TRY(ask_reminders()));
-        if (!is_handled(result)) result = report_flash(result["reminderClarification"]);
-        if (!is_handled(result) || text_of(std::as_const(result)["kind"]) == "parse_needed")
-            result.set("inputRequestId", request_id);
-        return finish(std::move(result));
+        if (!is_handled(result)) {
+            const bool is_asked_back = result["reminderClarification"].as_bool() == true;
+            result = report_flash(is_spoken() ? FlashReporter::Heard::as_spoken : FlashReporter::Heard::as_written);
+            if (is_asked_back && !is_handled(result)) result.set("reminderClarification", true);
+        } else if (may_tell_of_flash(result)) {
+            Json report = report_flash(FlashReporter::Heard::beside_reminder);
+            if (is_handled(report)) result = std::move(report);
+        }
+        if (!is_handled(result) || text_of(result["kind"]) == "parse_needed") result.set("inputRequestId", request_id);
+        return finish(std::move(result), text_);
+    }
+
+    // While a reminder waits to be saved, any words may change it. Those that answer a question are the reminder's.
+    bool may_tell_of_flash(const Json& result) const {
+        return text_of(result["kind"]) == "parse_needed" && !input_command_state().lock()->asks_question(owner_);
     }
 
     static Json about_reminders(Json result) {
@@ -193,23 +212,22 @@ private:
         return result;
     }
 
-    Json report_flash(const Json& asked_back) const {
-        const auto heard = is_spoken() ? FlashReporter::Heard::as_spoken : FlashReporter::Heard::as_written;
+    Json report_flash(FlashReporter::Heard heard) const {
         Json result = change_flash_timers(call_.context, call_.windows, [&](const FlashReporter& reporter) {
             return reporter.report_flash_from_text(text_, heard);
         });
         if (is_handled(result)) {
             result.set("category", "flash");
             result.set("success", result["recorded"]);
-        } else if (asked_back.as_bool() == true) {
-            result.set("reminderClarification", true);
         }
         return result;
     }
 
-    Json finish(Json result) const {
-        if (is_handled(result) && !hand_to_live_question(result))
-            publish_result(call_.windows, owner_, result, call_.now_ms());
+    // Each window shows it below the words that it answers, also where others were written last.
+    Json finish(Json result, std::string_view words) const {
+        if (!is_handled(result)) return result;
+        if (!words.empty()) result.set("heardText", words);
+        if (!hand_to_live_question(result)) publish_result(call_.windows, owner_, result, call_.now_ms());
         return result;
     }
 

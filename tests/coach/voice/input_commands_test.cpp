@@ -29,6 +29,17 @@ struct InputCommands : testing::Test {
         return parse_json(answer).value_or(Json(answer));
     }
     Json state() { return ask(R"({"op": "command_state"})")["result"]; }
+    Json write(std::string_view line, std::string_view window = "companion-input") {
+        return ask(Json::object({{"op", "input_command"}, {"text", line}}).to_text(), window);
+    }
+    // As the program reads it without the service
+    Json read(std::string_view sentence, std::string_view window = "companion-input") {
+        const Json ticket = ask(Json::object({{"op", "reminders_parse_begin"}, {"text", sentence}}).to_text(), window);
+        return ask(
+            Json::object({{"op", "reminders_parse_preview"}, {"parseFailed", true}, {"ticket", ticket["ticket"]}})
+                .to_text(),
+            window);
+    }
     VoiceRoom room;
 };
 
@@ -45,6 +56,22 @@ TEST_F(InputCommands, ASpokenLineTellsOfAnEnemysFlash) {
                                            "overlay-main tarn:companion-command-result",
                                            "companion-pet tarn:companion-command-result",
                                            "companion-input tarn:companion-command-result"));
+}
+
+TEST_F(InputCommands, ALineAboutFlashLeavesTheReminderThatWaits) {
+    constexpr const char* sentence = "我到六级提醒我检查位置";
+    const Json shown = read(sentence);
+    ASSERT_EQ(shown["kind"], Json("preview")) << shown.to_text();
+    EXPECT_EQ(shown["heardText"], Json(sentence));
+    EXPECT_EQ(write("enemy mid top no flash")["kind"], Json("parse_needed")) << "nobody knows whom he means";
+    const Json report = write("enemy mid no flash");
+    EXPECT_EQ(report["recorded"], Json(true)) << report.to_text();
+    EXPECT_EQ(report["heardText"], Json("enemy mid no flash"));
+    EXPECT_EQ(ask(R"({"op": "command_state"})")["pendingPreview"]["previewId"], shown["previewId"]);
+    EXPECT_EQ(write("save")["kind"], Json("saved"));
+
+    EXPECT_TRUE(read("我到六级，我复活提醒我检查位置")["clarificationId"].is_text());
+    EXPECT_EQ(write("enemy mid no flash")["kind"], Json("parse_needed")) << "it may be his answer";
 }
 
 TEST_F(InputCommands, ALineThatNobodyTakesGoesBackToItsWindow) {
@@ -131,13 +158,7 @@ TEST_F(InputCommands, ATemplateIsTriedForThisMatchAlone) {
 
 TEST_F(InputCommands, AReminderGoesWhereThePlayerWantsIt) {
     room.bridge.inner.lock()->raw_gameflow_phase = "Lobby";
-    const auto preview = [&] {
-        const Json ticket = ask(R"({"op": "reminders_parse_begin", "text": "我到六级提醒我检查位置"})", "main");
-        Json read = Json::object({{"op", "reminders_parse_preview"}, {"parseFailed", true}});
-        read.set("ticket", ticket["ticket"]);
-        return ask(read.to_text(), "main");
-    };
-    const Json shown = preview();
+    const Json shown = read("我到六级提醒我检查位置", "main");
     ASSERT_EQ(shown["kind"], Json("preview")) << shown.to_text();
     EXPECT_TRUE(shown["preview"]["destination"].is_text());
     const auto confirm = [&](const Json& of, std::string_view more) {

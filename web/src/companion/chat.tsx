@@ -8,7 +8,7 @@ import { isBeingRead } from "../shared/reminder_replies";
 import { voiceControl } from "../shared/speaker";
 import { useTexts } from "../shared/texts";
 import { ChatBox, type Said } from "./chat_box";
-import { type CommandResult, shownOf } from "./command_result";
+import { type CommandResult, saidFor, shownOf } from "./command_result";
 import { type Answer, type OpenReply, save } from "./open_reminder";
 import { isPlaying, playOn, showPanel, useFit } from "./panel_window";
 import { useReading } from "./reading";
@@ -133,7 +133,7 @@ export const Chat = () => {
     const askAside = (saidBefore?: Said) => async (line: Line) => {
         if (!(await ask(line))) return false;
         const waiting = await reminderThatWaits();
-        setSaid(waiting ? saidBefore : { own: line.text });
+        setSaid({ own: waiting ? saidBefore?.own : line.text });
         setOpen(waiting && withSteadyEnd(waiting));
         return true;
     };
@@ -156,12 +156,14 @@ export const Chat = () => {
             .catch(reportError);
     };
     const answer: Answer = (op, keys) => {
+        if (open) setSaid({ own: saidFor(open, said).own }); // he may have told of something else since
         setOpen(null);
         void playOn().catch(reportError);
         void attempt(() => voiceControl(op, keys));
     };
     const isCoachsTurn = trouble === "game_voice_active" && key !== "";
-    const shown: Said | undefined = isCoachsTurn ? { text: t.talkKey(key) } : trouble ? troubleIn(t, trouble) : said;
+    const latest = open && !said?.text ? saidFor(open, said) : said;
+    const shown: Said | undefined = isCoachsTurn ? { text: t.talkKey(key) } : trouble ? troubleIn(t, trouble) : latest;
     const rule = open?.preview?.rule ?? open?.pendingRule;
     const asked = rule ? [rule.text, ...(rule.branches ?? [rule]).map(when)] : [];
     useReading([shown?.text ?? shown?.own, ...asked].join(" "), busy || hearing !== null);

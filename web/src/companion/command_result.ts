@@ -1,6 +1,9 @@
 import type { Rule } from "../areas/reminders/reminder_library";
 import { withMoment } from "../areas/reminders/when";
+import { useTexts } from "../shared/texts";
+import type { Said } from "./chat_box";
 import type { OpenReply } from "./open_reminder";
+import * as texts from "./texts";
 
 /** "tarn:companion-command-result": what has come of the player's words. */
 export interface CommandResult {
@@ -18,4 +21,13 @@ export const shownOf = ({ result, pendingPreview }: CommandResult, when: (rule: 
     // What has been understood says more than that it should be checked.
     if (result?.kind === "preview" || open?.missing) return { open, text: undefined };
     return { open, text: message && withMoment(message, result?.appliedRule, when) };
+};
+
+/**
+ * What stands above a reminder that waits: the words of which it was made, whatever he has said since, and that another
+ * one has made room for it, with which its message begins.
+ */
+export const saidFor = ({ preview, heardText, message }: OpenReply, last?: Said): Said => {
+    const { replaced } = useTexts(texts);
+    return { own: preview?.sourceText ?? heardText ?? last?.own, text: message?.startsWith(replaced) ? replaced : undefined };
 };

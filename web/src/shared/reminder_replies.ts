@@ -30,6 +30,8 @@ export interface ReminderReply<Rule = object> {
         | "parse_ticket"
         | "parse_pending";
     message?: string;
+    /** The words that it answers. */
+    heardText?: string;
     /** Until when it can be confirmed or answered. */
     expiresAtMs?: number;
 
@@ -37,6 +39,8 @@ export interface ReminderReply<Rule = object> {
     previewId?: string;
     preview?: {
         action: "create" | "update" | "delete";
+        /** The sentence that it was made of. */
+        sourceText?: string;
         rule: Rule & { unsupportedBranches?: { id: string; sourceText: string; reason: string }[] };
         requiresTimingConfirmation?: boolean;
         notes?: string[];

@@ -78,7 +78,8 @@ Json FlashReporter::report_flash_from_text(std::string_view line, Heard heard) c
     const FlashTarget target = find_target(line, heard, match);
     if (target.kind == FlashTarget::not_enemy) return answer(false, false);
     const MatchRole role = target.kind == FlashTarget::unnamed_enemy ? match.own_lane_role() : target.role;
-    return role == MatchRole::unknown ? refusal("flash.which_role") : record_line(role);
+    if (role != MatchRole::unknown) return record_line(role);
+    return heard == Heard::beside_reminder ? answer(false, false) : refusal("flash.which_role");
 }
 
 Json FlashReporter::record_line(MatchRole role) const {

@@ -11,8 +11,9 @@ struct FlashReporter {
     bool in_english = false;  // the answers; else in Chinese
     FlashMatch match = state.match();
 
-    // A line that was said or typed. A spoken one may have been misheard.
-    enum class Heard : bool { as_written, as_spoken };
+    // A line that was said or typed. A spoken one may have been misheard. One beside a reminder may belong to that, and
+    // is no report until it says whom it means.
+    enum class Heard : std::uint8_t { as_written, as_spoken, beside_reminder };
     Json report_flash_from_text(std::string_view line, Heard heard) const;
 
     // A click on an enemy in the overlay, some seconds after he used it

@@ -25,6 +25,7 @@ TEST(FlashReports, ALineStartsATimer) {
         {"狐狸没闪", "handled recorded Logged the enemy mid laner's Flash. Back in about 300 seconds."},
         {"garen no flash", "handled recorded Logged the enemy top laner's Flash. Back in about 300 seconds."},
         {"enemy mid top no flash", "handled Say which enemy role used Flash, for example: enemy mid no Flash."},
+        {"enemy mid top no flash", "ignored ", Heard::beside_reminder},
         {"Enemy mid, no flash?", "ignored "},
         {"my mid has no flash", "ignored "},
         {"lux no flash", "ignored "},

@@ -24,7 +24,7 @@ const languageOf = (locale: Locale) => (locale === "en-US" ? "en" : "zh");
 
 /** "tarn:companion-command-result" */
 interface Answer {
-    result: { kind?: string; message?: string; previewId?: string; clarificationId?: string; appliedRule?: Rule } | null;
+    result: { kind?: string; message?: string; previewId?: string; templateTrial?: boolean; clarificationId?: string; appliedRule?: Rule } | null;
 }
 
 const questionsFor = (reader: Reader) =>
@@ -85,9 +85,11 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
     useEvent<{ message: string }>("tarn:voice-room-notice", ({ message }) => reader.answer(message, usualMs));
     useEvent<Answer>("tarn:companion-command-result", ({ result }) => {
         // What waits for his answer is asked where he has written, and that he is being understood he sees elsewhere.
+        // But a trial is asked for aloud, and begins by a word.
         const isAsked = result?.previewId ?? result?.clarificationId;
-        if (!result?.message || isAsked || isBeingRead(result)) return;
+        if (!result?.message || (isAsked && !result.templateTrial) || isBeingRead(result)) return;
         const { message, appliedRule } = result;
+        if (isAsked) return reader.answer(message, readingMs(message));
         if (!appliedRule) return reader.answer(message, usualMs);
         void import("../../areas/reminders/when").then(({ withMoment }) => reader.answer(withMoment(message, appliedRule), usualMs), reportError);
     });
