@@ -53,9 +53,11 @@ Result<Json> PanelSizes::resize_input(const Wish& wish) {
     const auto turn = windows.keyboard().begin_turn();
     if (parts_.desktop.visibility(input_panel.label) == Visibility::missing)
         return fail("companion_input_panel_missing");
-    const bool has_keyboard =
-        parts_.desktop.is_focused(input_panel.label) ||
-        parts_.store.read([](const RuntimeRecord& record) { return record.shell.input_focus().is_focused(); });
+    const auto [is_read, was_focused] = parts_.store.read([](const RuntimeRecord& record) {
+        return std::pair(record.shell.is_only_read(), record.shell.input_focus().is_focused());
+    });
+    // For a moment it still seems to have what the game has just got back.
+    const bool has_keyboard = !is_read && (was_focused || parts_.desktop.is_focused(input_panel.label));
 
     const PanelPlace place = windows.place_of(input_panel, PanelLayout::fit_height(Panel::input, height));
     if (auto fitted = windows.fit(input_panel, place.rect, input_panel.name); !fitted)

@@ -232,6 +232,9 @@ TEST_F(CompanionPanelsTest, WhoPlaysOnStillReadsTheAnswer) {
     ASSERT_EQ(set("input_panel", true, {.focusable = false}, "player_plays_on"), "");
     EXPECT_FALSE(desktop.at("companion-input").focused) << "the game has the keyboard";
     EXPECT_TRUE(tasks.running().empty()) << "and the panel doesn't go for that";
+    desktop.at("companion-input").focused = true;  // as it seems for a moment
+    panels.sizes.resize_input({100, "stacked", ""}).value();
+    EXPECT_TRUE(tasks.running().empty()) << "what he reads may grow";
     apply_companion_window_layers(desktop, store, "a look at the game");
     EXPECT_TRUE(desktop.at("companion-input").on_top);
     EXPECT_TRUE(is_seen("companion-input"));
