@@ -166,9 +166,10 @@ bool asks_which_combo(const QuestionWords& words, bool is_damage) {
     if (!words.is_chinese) {
         const bool names_kind = words.all.contains(" COMBO ") && !wanted_category(words).empty();
         const bool asks_for_most = is_damage && words.say(phrases::combos_figure) && !words.say(phrases::which_one);
-        return (names_kind || words.say(phrases::asks_which_combo)) &&
-               !says(asks_for_most ? words.all : without(words.all, phrases::most_damage, " "),
-                     phrases::asks_for_damage);
+        const std::string rest =
+            asks_for_most ? words.all
+                          : without(without(words.all, phrases::most_damage, " MOST "), phrases::deals_most, " ");
+        return (names_kind || words.say(phrases::asks_which_combo)) && !says(rest, phrases::asks_for_damage);
     }
     if (words.say(phrases::asks_for_damage) || (words.all.contains("伤害") && words.all.contains("多少"))) return false;
     if (words.all.contains("怎么连")) return true;

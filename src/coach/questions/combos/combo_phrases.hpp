@@ -38,11 +38,13 @@ constexpr Phrase yes[] = {"好",     "好的", "好啊", "好吧",       "好好
 constexpr Phrase asks_for_damage[] = {"多少伤害", "伤害多少",   "打多少", "多少血", "斩杀",
                                       "秒杀",     "能秒",       "打得过", "蓝量",   "耗蓝",
                                       " DAMAGE ", " HOW MUCH ", " KILL ", " DEAL ", " DEALS "};
-// Of a combo, these tell which one he wants. Longer ones come first.
-constexpr Phrase most_damage[] = {" DEALS THE MOST DAMAGE ", " DOES THE MOST DAMAGE ", " MOST DAMAGE ",
-                                  " HIGHEST DAMAGE ", " MAX DAMAGE "};
+// Of a combo, these tell which one he wants.
+constexpr Phrase most_damage[] = {" MOST DAMAGE ", " HIGHEST DAMAGE ", " MAX DAMAGE ", " MAXIMUM DAMAGE ",
+                                  " BEST DAMAGE "};
+constexpr Phrase deals_most[] = {" DEALS MOST ", " DEALS THE MOST ", " DEAL MOST ", " DEAL THE MOST "};
 // Here "the max damage" is a figure, unless he asks which combo.
-constexpr Phrase combos_figure[] = {" COMBO DOES ", " COMBO DEALS ", " COMBO CAN "};
+constexpr Phrase combos_figure[] = {" COMBO DO ",  " COMBO DOES ",   " COMBO DEALS ",    " COMBO CAN ",
+                                    " DAMAGE MY ", " DAMAGE OF MY ", " DAMAGE FROM MY ", " WITH MY COMBO "};
 constexpr Phrase which_one[] = {" WHICH ", " WHAT COMBO "};
 constexpr Phrase asks[] = {"什么", "怎么", "如何", "顺序", "推荐", "教", "说", "给", "有哪些", "哪套", "哪一套"};
 constexpr Phrase asks_which_combo[] = {" WHICH COMBO ",    " WHAT COMBO ",  " WHAT IS MY COMBO ",
