@@ -47,6 +47,9 @@ test.each<[Condition, string, string]>([
     [{ kind: "nearby_count", metric: "visible_enemies", compare: "lte", value: 0 }, "no visible enemies near me", "我附近没有看得见的敌人"],
     [{ kind: "nearby_count", metric: "allies", compare: "gte", value: 1 }, "at least 1 teammate near me", "我附近队友至少 1 人"],
     [{ kind: "roster", team: "my", position: "any", tag: "cc", compare: "gte", count: 1 }, "my team has at least 1 who has hard crowd control", "我方至少 1 个有硬控"],
+    [{ kind: "roster", team: "enemy", position: "TOP", range: "melee", compare: "gte" }, "their top laner is melee", "对面上单是近战英雄"],
+    [{ kind: "roster", team: "my", position: "ADC", phase: "early", strength: "weak", compare: "lte", count: 0 }, "our bot laner isn't weak early", "我方下路不是前期弱势的英雄"],
+    [{ kind: "roster", team: "enemy", position: "MID", tag: "cc", compare: "gte" }, "their mid laner is one of those who have hard crowd control", "对面中单是有硬控的英雄"],
     [{ kind: "enemy_vitals", position: "self", value: 40 }, "my lane opponent has at most 40% health", "对位的血量不超过 40%"],
 ])("a reminder says when it comes: %j", (condition, english, chinese) => {
     expect(describe(en, condition)).toBe(english);
@@ -57,6 +60,7 @@ test.each([
     ["self_vitals", "metric", ["health", "resource"]],
     ["structure_state", "lane", ["any", "TOP", "MID", "BOT"]],
     ["enemy_vitals", "opponent", ["self", ...roles]],
+    ["teleport", "who", ["enemy self", "my any", "enemy any"]],
     ["flash_down", "has", ["enemy self", "enemy any", ...roles.map((role) => `enemy ${role}`)]],
 ])("what can't be meant isn't offered: %s, %s", (form, slot, offered) => {
     expect(optionsOf(form, slot, (en.words as Record<string, object>)[slot]!)).toEqual(offered);

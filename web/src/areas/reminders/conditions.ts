@@ -31,6 +31,9 @@ const laners = (team: string) => lanes.map((lane) => `${team} ${lane}`);
 const everybody = ["my self", "enemy self", "my any", "enemy any", ...laners("my"), ...laners("enemy")];
 const notTheOpponent = everybody.filter((who) => who !== "enemy self");
 const enemies = everybody.filter((who) => who.startsWith("enemy"));
+const oneOfTeams = ["enemy self", "my any", "enemy any"];
+const oneInRole = { who: [...laners("my"), ...laners("enemy")] };
+const ofTeam = (field: string) => (condition: Condition) => has(field)(condition) && condition.position === "any";
 const some = ["gte", "lte"];
 
 export const forms: Record<string, Form> = {
@@ -101,18 +104,15 @@ export const forms: Record<string, Form> = {
 
     roster: { group: "lineup", fits: has("championKey") },
     fast_arrival: { group: "lineup", kind: "roster", fits: has("category"), options: { category: ["fast_arrival"] } },
-    teleport: { group: "lineup", kind: "roster", fits: has("summoner") },
-    opponent_keystone: { group: "lineup", kind: "roster", fits: has("keystone"), foreign: true },
-    lineup_tag: { group: "lineup", kind: "roster", fits: has("tag"), options: { compare: some } },
-    lineup_phase: { group: "lineup", kind: "roster", fits: (c) => has("phase")(c) && c.position === "any", options: { compare: some } },
-    lineup_jungler: {
-        group: "lineup",
-        kind: "roster",
-        fits: has("phase"),
-        options: { who: [...laners("my"), ...laners("enemy")] },
-    },
+    teleport: { group: "lineup", kind: "roster", fits: has("summoner"), options: { who: oneOfTeams } },
+    opponent_keystone: { group: "lineup", kind: "roster", fits: has("keystone"), options: { who: oneOfTeams }, foreign: true },
+    lineup_tag: { group: "lineup", kind: "roster", fits: ofTeam("tag"), options: { compare: some } },
+    role_tag: { group: "lineup", kind: "roster", fits: has("tag"), options: oneInRole, foreign: true },
+    lineup_phase: { group: "lineup", kind: "roster", fits: ofTeam("phase"), options: { compare: some } },
+    lineup_jungler: { group: "lineup", kind: "roster", fits: has("phase"), options: oneInRole },
     lineup_damage: { group: "lineup", kind: "roster", fits: has("damage") },
-    lineup_range: { group: "lineup", kind: "roster", fits: has("range"), foreign: true },
+    lineup_range: { group: "lineup", kind: "roster", fits: ofTeam("range"), foreign: true },
+    role_range: { group: "lineup", kind: "roster", fits: has("range"), options: oneInRole, foreign: true },
 
     jungle_call: { group: "calls" },
     resource_call: { group: "calls", waits: true },
@@ -221,6 +221,13 @@ const side: Slot = {
     write: (condition, value) => ({ ...condition, [condition.side === undefined ? "team" : "side"]: value }),
 };
 
+/** Of a single player, "at most 0" says that he isn't so. */
+const whether: Slot = {
+    read: ({ compare, count }) => String(compare !== "lte" || count !== 0),
+    write: ({ count: _, ...condition }, value) =>
+        (value === "true" ? { ...condition, compare: "gte" } : { ...condition, compare: "lte", count: 0 }) as Condition,
+};
+
 export interface Share {
     position: string;
     weight: number;
@@ -238,7 +245,7 @@ const sides: Slot = {
 };
 
 const slots: Partial<Record<string, Slot>> = {
-    who: player, whose: player, whom: player, is: player, has: player, actor, lead, sides,
+    who: player, whose: player, whom: player, is: player, has: player, actor, lead, sides, whether,
     ally: field("position"), opponent: field("position"),
     side, owner: field("team"), power: field("phase"),
     byTeam: optional("byTeam"), structureTeam: optional("structureTeam"), structureLane: optional("structureLane"),
