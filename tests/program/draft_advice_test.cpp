@@ -199,7 +199,6 @@ TEST_F(DraftAdvice, HidesNothingOfTheClient) {
 TEST_F(DraftAdvice, FoldsWhereThePlayerHasPutIt) {
     backend.answer(analysis, parsed(R"({"data": {"dashboard": {"top_picks": [{"hero": {"key": "Garen"}}]}}})"));
     begin_draft();
-    show_client({160, 90, 1600, 900});
     const auto click = [&](std::string_view selector) {
         const Bounds window = *place_of(main);
         const Json at = program->wait_until(main, fmt::format("(found => found && innerWidth === {} && [found.x + "
@@ -220,6 +219,24 @@ TEST_F(DraftAdvice, FoldsWhereThePlayerHasPutIt) {
             return place && place->width == width;
         });
     };
+    const auto put_back = [&] {
+        program->evaluate("main", "location.hash = '/settings/program'");
+        program->wait_until("main",
+                            "(found => found && (found.click(), true))([...document.querySelectorAll('.button')]"
+                            ".find(({ innerText }) => innerText === 'Put back'))");
+    };
+    show_client({100, 60, 1100, 700});
+    const Bounds in_the_room = {1212, 72};
+    ASSERT_TRUE(is_at(in_the_room, 320));
+    EXPECT_EQ(program->evaluate(main, "document.querySelector('header [aria-label=Fold]')"), Json());
+    drag(main, -200, 100);
+    const Bounds on_client = *place_of(main);
+    click("header [aria-label=Fold]");
+    EXPECT_TRUE(is_at(on_client, 92)) << "there it was only open because it had room";
+    put_back();
+    EXPECT_TRUE(is_at(in_the_room, 320));
+
+    client_window->move({160, 90, 1600, 900});
     ASSERT_TRUE(width_is(92));
     const Bounds beside_client = *place_of(main);
     click(".folded");
@@ -232,10 +249,7 @@ TEST_F(DraftAdvice, FoldsWhereThePlayerHasPutIt) {
         click(".folded");
         EXPECT_TRUE(is_at(own, 320));
     }
-    program->evaluate("main", "location.hash = '/settings/program'");
-    program->wait_until("main",
-                        "(found => found && (found.click(), true))([...document.querySelectorAll('.button')]"
-                        ".find(({ innerText }) => innerText === 'Put back'))");
+    put_back();
     EXPECT_TRUE(is_at(beside_client, 92));
 }
 

@@ -52,11 +52,18 @@ const firstLayout = () => layoutAs(isDraftWindowMoved() ? "expanded" : "compact"
 const useFolding = () => {
     const [layout, setLayout] = useState(firstLayout);
     const [isFolded, setFolded] = useState(false);
+    const [isMoved, setMoved] = useState(isDraftWindowMoved);
+    const noticeMove = () => setMoved(isDraftWindowMoved());
+    const putBack = () => {
+        noticeMove();
+        setLayout(firstLayout());
+    };
     useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: layout }), [layout]);
-    useLayoutEffect(() => whenDraftWindowIsPutBack(() => setLayout(firstLayout())), []);
+    useLayoutEffect(() => whenDraftWindowIsPutBack(putBack), []);
     useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail }) => setFolded(rail));
-    const fold = () => setLayout(layoutAs(isDraftWindowMoved() ? "rail" : "compact"));
-    return { isFolded, unfold: () => setLayout(layoutAs("expanded")), fold: layout.view === "expanded" ? fold : undefined };
+    const fold = () => setLayout(layoutAs(isMoved ? "rail" : "compact"));
+    const canFold = isMoved || layout.view === "expanded";
+    return { isFolded, noticeMove, unfold: () => setLayout(layoutAs("expanded")), fold: canFold ? fold : undefined };
 };
 
 /** The window is as tall as what it says. */
@@ -96,7 +103,7 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
     const role = session?.bpFocusedRole || result?._role || "";
     const sessionKey = session?.sessionKey;
     const { question: challenge = null } = useTrainingQuestion(session?.trainingChallengePrompt);
-    const { isFolded, unfold, fold } = useFolding();
+    const { isFolded, noticeMove, unfold, fold } = useFolding();
     const page = useHeight(isFolded);
     useLayoutEffect(() => {
         if (!sessionKey || !detached.length) return;
@@ -115,7 +122,12 @@ export const Draft = ({ result, session, detached }: ReturnType<typeof useDraftN
     const docked = (panel: PanelName) => !detached.includes(panel);
     return (
         <main class="draft fitted" ref={page}>
-            <header onPointerDown={drag}>
+            <header
+                onPointerDown={(event) => {
+                    drag(event);
+                    noticeMove();
+                }}
+            >
                 <i class="grip" title={t.move} />
                 <Choice label={t.role} value={role} names={t.roles} options={roles} choose={chooseRole} />
                 <Choice
