@@ -8,7 +8,7 @@
 namespace tarnivel::reader {
 
 // The kind of moment that does: "Baron is taken" isn't that it has spawned, and "he has Flash" not that he has none
-std::string_view agreeing_kind(std::string_view found, std::span<const Word> when);
+std::string_view agreeing_kind(std::string_view found, Part when);
 
 // Leaves only those of whom such a moment is said: of "Kayn kills our ADC" the ADC dies, and of "their ADC is dead but
 // the support lives" the support is alive.

@@ -1,5 +1,4 @@
 #pragma once
-#include <span>
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
@@ -16,7 +15,7 @@ struct Denials {
 
 // `held` are the words that the phrase was filled with, or that name its kind. A phrase that is only near to what he
 // means may leave out more.
-Denials denials_in(std::span<const Word> when, std::string_view phrase, const std::vector<bool>& held, bool is_near_it);
+Denials denials_in(Part when, std::string_view phrase, const std::vector<bool>& held, bool is_near_it);
 
 // "我到6级" becomes "我等级小于6级", with how often that is said, from that phrase on; false where the program knows no
 // opposite.

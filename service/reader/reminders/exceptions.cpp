@@ -30,7 +30,7 @@ std::string joined(std::string_view before, std::string_view after) {
 
 }
 
-std::optional<Exception> exception_in(std::string_view said, std::span<const Word> sentence) {
+std::optional<Exception> exception_in(std::string_view said, Part sentence) {
     constexpr std::ptrdiff_t most = 4;  // nobody says more of them, and each doubles the ways to read the rest
     const Place marker = std::ranges::find_if(sentence, excepts);
     if (marker == sentence.end() || std::ranges::count_if(sentence, excepts) > most) return {};
@@ -69,12 +69,20 @@ std::optional<Exception> exception_in(std::string_view said, std::span<const Wor
 }
 
 std::optional<std::string> wanted_later(std::string_view said, Part sentence) {
-    const auto is_limit = [](const Word& word) { return means_any(word, {"before", "until"}); };
+    // "Before | 6", "not | 6 | yet", "还没 | 六级"
+    const auto is_moment = [](const Word& word) { return means_any(word, {"level", "moment", "small"}); };
+    const auto is_limit = [&](const Word& word) {
+        const Part rest(&word + 1, sentence.data() + sentence.size());
+        return means_any(word, {"before", "until"}) ||
+               (word.as("negation") &&
+                std::ranges::any_of(rest.first(std::min<std::size_t>(rest.size(), 2)), is_moment));
+    };
     const auto ends = [](const Word& word) { return means_any(word, {"stop", "but", "later"}); };
+    const auto refuses = [](const Word& word) { return means_any(word, {"no", "forbid"}); };
     const Place limit = std::ranges::find_if(sentence, is_limit), end = std::find_if(limit, sentence.end(), ends),
                 next = std::find_if_not(end, sentence.end(), ends), begin = std::find_if_not(limit, end, is_limit);
     const Part refusal(sentence.begin(), end), rest(next, sentence.end());
-    if (rest.size() < 2 || begin == end || !says_any(refusal, {"no", "forbid"}) || says_any(refusal, {"clause"}))
+    if (rest.size() < 2 || begin == end || std::ranges::none_of(refusal, refuses) || says_any(refusal, {"clause"}))
         return {};
     // "8分钟 | 之后", "after | 5 min"
     if (says_any(rest.first(2), {"after"}) && says_any(rest.first(2), {"time", "moment", "level"}))
@@ -82,9 +90,10 @@ std::optional<std::string> wanted_later(std::string_view said, Part sentence) {
     if (!(next - 1)->as("later")) return {};
     // "Mundo is six", "六级 | 之前", "前 | 五分钟"
     const bool is_said_first = limit != sentence.begin() && limit->text.ends_with("前");
-    const std::string_view moment = is_said_first    ? between(said.data(), limit->text.data())
-                                    : is_ascii(said) ? between(begin->text.data(), (end - 1)->text.end())
-                                                     : begin->text;
+    const std::string_view moment =
+        is_said_first    ? between(said.data(), limit->text.data())
+        : is_ascii(said) ? between(begin->text.data(), (std::find_if(begin + 1, end, refuses) - 1)->text.end())
+                         : std::find_if(begin, end - 1, is_moment)->text;
     return joined(is_ascii(said) ? fmt::format("after {},", moment) : fmt::format("{}之后", moment),
                   between(next->text.data(), said.end()));
 }

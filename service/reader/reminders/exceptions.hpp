@@ -1,6 +1,5 @@
 #pragma once
 #include <optional>
-#include <span>
 #include <string>
 #include "service/reader/language/words.hpp"
 
@@ -15,7 +14,7 @@ struct Exception {
     std::string alone;       // "tell me when I'm dead"
     bool is_wanted = false;  // "but not | before | level 9": then he wants it
 };
-std::optional<Exception> exception_in(std::string_view said, std::span<const Word> sentence);
+std::optional<Exception> exception_in(std::string_view said, Part sentence);
 
 // "Not before 8 minutes, but after that …", "六级之前别开团，六级以后…": what is wanted from then on, which is told
 // with that time. Until then he refuses it.

@@ -1,6 +1,5 @@
 #pragma once
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,7 +11,7 @@ namespace tarnivel::reader {
 // that it names, each said thing once, and else what stands after "=".
 class Filling {
 public:
-    explicit Filling(std::span<const Word> words) : words_(words), taken_(words.size()) {}
+    explicit Filling(Part words) : words_(words), taken_(words.size()) {}
 
     std::optional<std::string> fill(std::string_view phrase);
     bool is_taken(std::size_t word) const { return taken_[word] != nullptr; }
@@ -27,7 +26,7 @@ public:
 private:
     std::optional<std::string> value_for(std::string_view place);
 
-    std::span<const Word> words_;
+    Part words_;
     std::vector<const Meaning*> taken_;
     int guessed_ = 0;
 };

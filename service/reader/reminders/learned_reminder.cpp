@@ -130,7 +130,7 @@ bool begins_in(std::string_view text, const Word& word) {
     return word.text.data() >= text.data() && word.text.data() < text.end();
 }
 
-std::vector<LikelyMoment> moments_in(std::span<const Word> when) {
+std::vector<LikelyMoment> moments_in(Part when) {
     const bool is_english = is_ascii(when.front().text);
     std::vector<Word> request{{is_english ? "remind me" : "提醒我", {{"ask", ""}}}, {"", {}}};
     request.insert(is_english ? request.end() : request.begin(), when.begin(), when.end());
@@ -138,7 +138,7 @@ std::vector<LikelyMoment> moments_in(std::span<const Word> when) {
     return likely_of(chances_of(traits_of(request, asked)), when);
 }
 
-bool names_something(std::span<const Word> part) {
+bool names_something(Part part) {
     return std::ranges::any_of(part, [](const Word& word) {
         const bool is_mere_deed = word.meanings.size() == 1 && word.as("do");
         return !word.meanings.empty() && !is_mere_deed &&

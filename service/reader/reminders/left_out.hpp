@@ -1,6 +1,5 @@
 #pragma once
 #include <span>
-#include <string>
 #include "service/reader/language/slots.hpp"
 #include "service/reader/reminders/filling.hpp"
 #include "service/reader/reminders/moments.hpp"
@@ -11,7 +10,7 @@ bool tells_when(const Word& word);  // "low", "dragon": it may be part of a mome
 
 // "At 10 minutes | under 70 cs": what else he said of when it shall come. The phrase holds what was filled in and what
 // it "says".
-LeftOut left_out(std::string_view kind, std::string_view phrase, std::span<const Word> when, std::span<const Slot> says,
+LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std::span<const Slot> says,
                  const Filling& filling);
 
 }

@@ -16,7 +16,7 @@ namespace {
 constexpr double likely_wish = 0.5;  // he rather wants a reminder than none
 
 // Where reminders are written, who tells himself what to do wants to hear it, and who asks nothing mostly does.
-double least_wanted(std::span<const Word> words, WrittenIn place) {
+double least_wanted(Part words, WrittenIn place) {
     constexpr double of_note = 0.35, of_order = 0.05;
     if (place == WrittenIn::talk) return likely_wish;
     // "Tell me how many kills I have", "提醒我 | 他射程比我远"
@@ -35,7 +35,7 @@ double least_wanted(std::span<const Word> words, WrittenIn place) {
                                                                  : of_note;
 }
 
-bool may_be_reminder(std::string_view said, std::span<const Word> words) {
+bool may_be_reminder(std::string_view said, Part words) {
     constexpr std::size_t most_words = 50;  // nobody says more for one reminder, and all ways to part them are tried
     // "Every death: what did you do wrong?" is what he wants to hear.
     const auto colon = first_reading(words, {":", "："});
@@ -56,9 +56,7 @@ bool may_be_reminder(std::string_view said, std::span<const Word> words) {
         return !means_any(word, {"ask", "told", "joint", "stop", "polite", "please", "then", "self", "particle", "no"});
     };
     // "If I haven't warded in 2 minutes say wards?"
-    const bool is_said = says_any(words, {"clause"}) && std::ranges::any_of(words, [](const Word& word) {
-                             return reads(word, {"say", "就说"});
-                         });
+    const bool is_said = says_any(words, {"clause"}) && first_reading(words, {"say", "就说"}) != words.end();
     return trim(said).size() > 1 && words.size() <= most_words && (!asks || is_said || says_any(words, {"ask"})) &&
            std::ranges::any_of(words, says_something);
 }

@@ -136,7 +136,7 @@ void count_more_than(std::vector<Word>& when) {
 }
 
 // "They have | two towers | left", "只剩 | 门牙塔"
-std::optional<double> buildings_left(std::span<const Word> when) {
+std::optional<double> buildings_left(Part when) {
     constexpr double of_nexus = 2, most = 10;
     const auto is_left = [](const Word& word) {
         return reads(word, {"left", "remaining", "剩", "剩下", "只剩", "只剩下", "就剩", "还剩", "仅剩"});
@@ -215,7 +215,7 @@ void count_soul_dragon(std::vector<Word>& when) {
 }
 
 // "They have | 3 | alive and Baron is up": two are dead.
-std::vector<Word> counted(std::string_view kind, std::span<const Word> part) {
+std::vector<Word> counted(std::string_view kind, Part part) {
     std::vector<Word> words(part.begin(), part.end());
     if (!one_of(kind, {"more_alive", "fewer_alive"})) return words;
     count_the_dead(words);

@@ -1,5 +1,4 @@
 #pragma once
-#include <span>
 #include <string_view>
 #include <vector>
 #include "service/reader/language/words.hpp"
@@ -11,6 +10,6 @@ namespace tarnivel::reader {
 void tell_counts(std::string_view kind, std::vector<Word>& when);
 
 // "They have | 3 | alive and Baron is up": two are dead.
-std::vector<Word> counted(std::string_view kind, std::span<const Word> part);
+std::vector<Word> counted(std::string_view kind, Part part);
 
 }

@@ -8,9 +8,9 @@ namespace tarnivel::reader {
 std::optional<Conditions> moment_of(std::string_view kind, std::string_view text, const std::vector<Word>& sentence);
 
 // The same beside others that hold already; false where the words don't make one
-bool add_condition(Conditions& conditions, std::string_view kind, std::span<const Word> when);
+bool add_condition(Conditions& conditions, std::string_view kind, Part when);
 
 // Whose champion it is, he hasn't said.
-void ask_whose(Json& phrases, std::span<const Word> when);
+void ask_whose(Json& phrases, Part when);
 
 }

@@ -1,6 +1,5 @@
 #pragma once
 #include <map>
-#include <optional>
 #include "service/reader/reminders/learned_reminder.hpp"
 
 namespace tarnivel::reader {
@@ -8,7 +7,7 @@ namespace tarnivel::reader {
 // What parts of one sentence would mean by themselves, each looked up once
 class MomentsOfParts {
 public:
-    LikelyMoment likeliest(std::span<const Word> part);  // that can be known
+    LikelyMoment likeliest(Part part);  // that can be known
 
 private:
     std::map<std::vector<Word>, LikelyMoment> known_;
