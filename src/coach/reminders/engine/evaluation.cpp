@@ -116,15 +116,19 @@ private:
         if (is_new && has_waited) return drop_waiting_call(*waiting_);
         if (is_new) begin_anew(id, version);
 
-        const bool has_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
-        const auto values = has_text ? rule_value_sources(state_, rule, pass_.match, pass_.role) : std::nullopt;
+        const auto values = rule_value_sources(state_, rule, pass_.match, pass_.role);
         const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : *pass_.readings);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
         note_progress(rule, id, outcome);
-        if (!may_enter(rule, outcome, is_new) || !is_news(rule, outcome) || (has_text && !values)) return;
-        const FiringRule firing{rule, id, version, outcome, has_waited};
-        if (may_fire(firing_, firing))
-            fire_rule(firing_, firing, has_text ? text_of_rule(rule, outcome, *values) : std::nullopt);
+        if (!may_enter(rule, outcome, is_new) || !is_news(rule, outcome) || (has_words(rule) && !values)) return;
+        const FiringRule firing{.rule = rule,
+                                .id = id,
+                                .version = version,
+                                .outcome = outcome,
+                                .has_waited = has_waited,
+                                .line = line_of(rule, outcome, values),
+                                .merged = lines_of_merged(rule, outcome, values)};
+        if (may_fire(firing_, firing)) fire_rule(firing_, firing);
     }
 
     bool is_new_version(const std::string& id, const std::string& version) const {
@@ -164,7 +168,10 @@ private:
                (!outcome.signature || outcome.new_evidence);
     }
 
-    std::optional<std::string> text_of_rule(const Json& rule, const RuleOutcome& outcome, const Json& values) {
+    // A rule's text with what this one has found out
+    std::optional<std::string> line_of(const Json& rule, const RuleOutcome& outcome,
+                                       const std::optional<Json>& values) {
+        if (!values) return {};
         const PassPlayer& player = firing_.player;
         RuleMatchDetails details{.params = outcome.facts.empty() ? RuleMatchDetails::none : outcome.facts,
                                  .metrics = metrics_of(rule),
@@ -175,8 +182,15 @@ private:
                                  .current_gold = pass_.match.own.gold};
         if (const auto objective = outcome.facts["objective"].as_text()) details.objective = *objective;
         if (outcome.player) details.return_seconds = lane_return_seconds(*outcome.player);
-        auto text = render_custom_rule_text(rule, details, values, pass_.is_english);
+        auto text = render_custom_rule_text(rule, details, *values, pass_.is_english);
         return text && text->empty() ? std::nullopt : std::move(text);
+    }
+    Json lines_of_merged(const Json& rule, const RuleOutcome& outcome, const std::optional<Json>& values) {
+        Json lines = Json::array();
+        for (const Json& other : rule["_packSuppressed"].items())
+            if (const auto line = line_of(other, outcome, values))
+                lines.push(Json::object({{"ruleId", other["ruleId"]}, {"text", *line}}));
+        return lines;
     }
 
     // Most passes need none, and all rules of one share them.

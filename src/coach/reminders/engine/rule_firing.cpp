@@ -12,6 +12,7 @@
 #include "coach/reminders/engine/suppression.hpp"
 #include "coach/reminders/packs/official_packs.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_check.hpp"
 #include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
@@ -45,7 +46,7 @@ std::optional<T> value_of(const ReminderEngineState::Map<T>& memory, const std::
 // A rule that fires, step by step
 class Fire {
 public:
-    Fire(FiringPass& pass, const FiringRule& firing, const std::optional<std::string>& text)
+    Fire(FiringPass& pass, const FiringRule& firing)
         : pass_(pass),
           state_(pass.state),
           rule_(firing.rule),
@@ -53,8 +54,8 @@ public:
           outcome_(firing.outcome),
           now_(pass.pass.now_ms),
           game_time_(pass.player.game_time),
-          text_(text),
-          line_(text ? std::string_view(*text) : text_of(rule_["text"])) {}
+          text_(has_words(rule_) ? firing.line : std::nullopt),
+          verdicts_(state_.voice_verdicts.size()) {}
 
     void run() {
         if (!outcome_.redelivery) capsule_ = capsule_payload(rule_, outcome_.player, now_);
@@ -67,7 +68,7 @@ public:
         }
         const bool is_silenced = text_ && !outcome_.redelivery && is_said_by_others();
         if (is_silenced && !shows && rule_["showText"].as_bool() != true) return leave_to_others();
-        if (!is_silenced && !outcome_.redelivery && claim_pack_moment(state_, rule_, line_, outcome_, game_time_, now_))
+        if (!is_silenced && !outcome_.redelivery && claim_pack_moment(state_, firing_, game_time_, now_))
             return leave_to_others();
 
         previous_fire_ms_ = value_of(state_.last_fire_ms, firing_.id);
@@ -83,7 +84,7 @@ public:
 
 private:
     bool is_said_by_others() {
-        if (covered_by_builtin(state_, rule_, line_, outcome_, pass_.pass, game_time_)) return true;
+        if (covered_by_builtin(state_, firing_, pass_.pass, game_time_)) return true;
         const bool is_delayed = rule_["delaySec"].as_u64().value_or(0) > 0;  // it is asked when its time comes
         return !is_delayed && check_spoken_duplicate(state_, rule_, *text_, line_moment());
     }
@@ -94,7 +95,7 @@ private:
         // One of the opening does try again, lest the others weren't heard. Why it is silent is told once.
         if (has_condition(rule_, {ConditionKind::opening_once}) &&
             !state_.value_memory.emplace(firing_.id + ":left-to-others", true).second)
-            state_.voice_verdicts.pop_back();
+            state_.voice_verdicts.resize(verdicts_);
     }
 
     LineMoment line_moment() const { return {game_time_, now_, now_}; }
@@ -109,7 +110,7 @@ private:
                                                        one_of(area, {"upper", "lower", "mid"}))
             state_.last_fire_side.insert_or_assign(firing_.id, std::string(text_of(area)));
         if (outcome_.redelivery) return;
-        record_pack_merges(state_, rule_, line_, game_time_);
+        record_pack_merges(state_, firing_, game_time_);
         if (!call && outcome_.signature) state_.cycle_signatures.insert_or_assign(firing_.id, *outcome_.signature);
     }
 
@@ -257,8 +258,8 @@ private:
     const RuleOutcome& outcome_;
     const std::uint64_t now_;
     const double game_time_;
-    const std::optional<std::string>& text_;  // none: it only shows something
-    const std::string_view line_;             // what the player is told of it, should others speak in its place
+    const std::optional<std::string> text_;  // none: it only shows something
+    const std::size_t verdicts_;             // on the rules before it
     std::optional<Json> capsule_;
     std::optional<std::uint64_t> previous_fire_ms_;
     std::optional<std::string> previous_side_;
@@ -267,8 +268,6 @@ private:
 
 }
 
-void fire_rule(FiringPass& pass, const FiringRule& firing, const std::optional<std::string>& text) {
-    Fire(pass, firing, text).run();
-}
+void fire_rule(FiringPass& pass, const FiringRule& firing) { Fire(pass, firing).run(); }
 
 }

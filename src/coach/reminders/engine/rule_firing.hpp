@@ -26,13 +26,18 @@ struct FiringRule {
     const std::string& version;  // the rule in JSON
     const RuleOutcome& outcome;
     bool has_waited = false;  // its call had to wait for the one before
+
+    // What the player is told, be it that he doesn't hear it: the text with what is known now. None while a fact for it
+    // is missing.
+    std::optional<std::string> line;
+    Json merged;  // the rules for which it speaks, with their lines: [{ruleId, text}]
 };
 
 // The rule's own limits, the distance to others on the same topic, and the jungler's calls
 bool may_fire(FiringPass& pass, const FiringRule& firing);
 
-// Fires it with its text, if it has one, unless others have said the same.
-void fire_rule(FiringPass& pass, const FiringRule& firing, const std::optional<std::string>& text);
+// Fires it, unless others have said the same.
+void fire_rule(FiringPass& pass, const FiringRule& firing);
 
 std::uint64_t rule_cooldown_ms(const Json& rule);
 std::optional<std::pair<std::string, std::string>> call_release_key(const FiringRule& firing);

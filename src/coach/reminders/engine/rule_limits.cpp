@@ -14,8 +14,9 @@ namespace tarnivel::coach {
 
 namespace {
 
-void record_skip(FiringPass& pass, const Json& rule, std::string_view reason) {
-    record_suppression(pass.state, rule["id"], rule["text"], pass.player.game_time, reason);
+// Without a line there was nothing to say anyway.
+void record_skip(FiringPass& pass, const FiringRule& firing, std::string_view reason) {
+    if (firing.line) record_suppression(pass.state, firing.id, *firing.line, pass.player.game_time, reason);
 }
 
 void record_call(FiringPass& pass, const FiringRule& firing, std::string_view reason, std::string_view status) {
@@ -45,7 +46,7 @@ bool is_within_match_limits(FiringPass& pass, const FiringRule& firing) {
     if (most && (fired == pass.state.fire_counts.end() ? 0 : fired->second) >= *most) return false;
     if (!opening_is_full(pass, firing)) return true;
     const bool is_first_refusal = pass.state.value_memory.emplace(firing.id + ":opening-limit", true).second;
-    if (is_first_refusal) record_skip(pass, firing.rule, "opening_limit");
+    if (is_first_refusal) record_skip(pass, firing, "opening_limit");
     return false;
 }
 
@@ -78,7 +79,7 @@ bool cools_down(FiringPass& pass, const FiringRule& firing) {
             before == pass.state.last_fire_side.end() ? std::string_view() : std::string_view(before->second);
         const bool are_known = is_half(now) && is_half(then);
         if (are_known && now != then) return false;
-        record_skip(pass, firing.rule, are_known ? "cooldown_same_side" : "cooldown_side_unknown");
+        record_skip(pass, firing, are_known ? "cooldown_same_side" : "cooldown_side_unknown");
     }
     record_call(pass, firing, "jungle_call_rule_limit", "skipped");
     return true;

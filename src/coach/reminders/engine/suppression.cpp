@@ -72,6 +72,7 @@ std::string moment_key(const ReminderEngineState& state, const Json& rule, const
 }
 
 void record_merge(ReminderEngineState& state, const PackClaim& silent, const PackClaim& heard, double game_time) {
+    if (silent.line.empty()) return;
     Json& record = record_suppression(state, silent.rule_id, silent.line, game_time, "merged_with_similar");
     record.set("otherRuleId", heard.rule_id);
     record.set("otherText", heard.line);
@@ -100,32 +101,32 @@ Json& record_suppression(ReminderEngineState& state, const Json& rule_id, const 
         Json::object({{"ruleId", rule_id}, {"text", text}, {"gameTime", game_time}, {"reason", reason}}));
 }
 
-bool covered_by_builtin(ReminderEngineState& state, const Json& rule, std::string_view line, const RuleOutcome& outcome,
-                        const ReminderPass& pass, double game_time) {
+bool covered_by_builtin(ReminderEngineState& state, const FiringRule& firing, const ReminderPass& pass,
+                        double game_time) {
+    const Json& rule = firing.rule;
     if (rule["_builtinOverride"].as_bool() == true) return false;
     auto family = builtin_family_of_rule(rule);
     if (!family && is_any_enemys_item(rule)) family = "opponents";
     if (!family) return false;
     const auto disabled = pass.reading("disabledSystemReminders").items();
     if (std::ranges::find(disabled, Json(*family)) != disabled.end() ||
-        !family_speaks(*family, only_condition(rule), outcome, pass))
+        !family_speaks(*family, only_condition(rule), firing.outcome, pass))
         return false;
-    record_suppression(state, rule["id"], line, game_time, "merged_with_builtin").set("builtin", *family);
+    record_suppression(state, firing.id, firing.line.value_or(""), game_time, "merged_with_builtin")
+        .set("builtin", *family);
     return true;
 }
 
-bool claim_pack_moment(ReminderEngineState& state, const Json& rule, std::string_view line, const RuleOutcome& outcome,
-                       double game_time, std::uint64_t now_ms) {
+bool claim_pack_moment(ReminderEngineState& state, const FiringRule& firing, double game_time, std::uint64_t now_ms) {
+    const Json& rule = firing.rule;
     const auto deck = rule["_packDeckId"].as_text();
     const Json& condition = only_condition(rule);
     if (!deck || condition.is_null() || rule["_packBoth"].as_bool() == true || !is_plain_pack_rule(rule)) return false;
-    PackClaim claim{.deck_id = std::string(*deck),
-                    .rule_id = std::string(text_of(rule["id"])),
-                    .line = std::string(line),
-                    .fired_ms = now_ms};
+    PackClaim claim{
+        .deck_id = std::string(*deck), .rule_id = firing.id, .line = firing.line.value_or(""), .fired_ms = now_ms};
     if (condition_kind(condition) == ConditionKind::at_time)
         return claim_second(state, rule, std::move(claim), game_time);
-    std::string key = moment_key(state, rule, outcome, game_time);
+    std::string key = moment_key(state, rule, firing.outcome, game_time);
     if (key.empty()) return false;
     const auto [owner, is_ours] = state.claimed_moments.emplace(std::move(key), claim);
     if (is_ours || owner->second.deck_id == claim.deck_id) return false;
@@ -133,9 +134,9 @@ bool claim_pack_moment(ReminderEngineState& state, const Json& rule, std::string
     return true;
 }
 
-void record_pack_merges(ReminderEngineState& state, const Json& rule, std::string_view line, double game_time) {
-    const PackClaim heard{.rule_id = std::string(text_of(rule["id"])), .line = std::string(line)};
-    for (const Json& merged : rule["_packSuppressed"].items())
+void record_pack_merges(ReminderEngineState& state, const FiringRule& firing, double game_time) {
+    const PackClaim heard{.rule_id = firing.id, .line = firing.line.value_or("")};
+    for (const Json& merged : firing.merged.items())
         record_merge(state,
                      {.rule_id = std::string(text_of(merged["ruleId"])), .line = std::string(text_of(merged["text"]))},
                      heard, game_time);

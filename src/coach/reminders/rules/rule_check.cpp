@@ -87,8 +87,7 @@ bool says_something(const Json& rule) {
     const auto text = rule["text"].as_text();
     if (!text) return false;
     const bool has_text = !trim(*text).empty();
-    const bool needs_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
-    return has_text || (!needs_text && can_be_noticed(rule));
+    return has_text || (!has_words(rule) && can_be_noticed(rule));
 }
 
 bool is_boolean(const Json& value) { return value.as_bool().has_value(); }
@@ -141,10 +140,9 @@ bool is_rule_id(std::string_view id) {
            std::ranges::all_of(id, [](char c) { return is_label_character(c) || (c >= 'A' && c <= 'Z') || c == '_'; });
 }
 
-bool can_be_noticed(const Json& rule) {
-    return rule["speak"].as_bool() != false || rule["showText"].as_bool() == true ||
-           !has_none(rule, {"light", "capsule", "sound"});
-}
+bool has_words(const Json& rule) { return rule["speak"].as_bool() != false || rule["showText"].as_bool() == true; }
+
+bool can_be_noticed(const Json& rule) { return has_words(rule) || !has_none(rule, {"light", "capsule", "sound"}); }
 
 Result<> validate_reminder_rules(const Json& rules) {
     if (!rules.is_array() || json_text_size(rules) > largest_set) return fail("invalid_reminders");

@@ -8,6 +8,7 @@ namespace tarnivel::coach {
 // "invalid_reminder" or "invalid_condition".
 Result<> validate_reminder_rules(const Json& rules);
 
+bool has_words(const Json& rule);       // that are heard or read
 bool can_be_noticed(const Json& rule);  // heard, read or seen
 bool is_rule_id(std::string_view id);
 

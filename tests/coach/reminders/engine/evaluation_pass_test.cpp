@@ -88,6 +88,25 @@ TEST_F(ReminderPasses, ThePhaseThatHasJustBegunIsAskedOnce) {
     EXPECT_THAT(pass(5), IsEmpty());
 }
 
+TEST_F(ReminderPasses, WhatIsNotSaidIsToldAsItWouldHaveSounded) {
+    for (const char* id : {"a", "b", "c"})
+        add_rule(id,
+                 R"({"conditions": [{"kind": "opening_once", "team": "my", "position": "self", "compare": "gte"}]})");
+    add_rule("late", R"({"text": "{position} {champion} is level {my_level}.", "op": "and", "conditions": [
+        {"kind": "opening_once", "team": "my", "position": "self", "compare": "gte"},
+        {"kind": "stat", "metric": "level", "value": 6, "team": "my", "position": "self", "compare": "gte"}]})");
+    add_rule("heard", R"({"text": "{champion} is strong.", "_packSuppressed": [
+        {"ruleId": "merged", "text": "{champion} has his ultimate."}, {"ruleId": "dumb", "text": "Buy {item_cost}."}]})");
+    match.game_time = 60;
+    pass(5);
+    state.fire_counts = {{"a", 1}, {"b", 1}, {"c", 1}};
+    EXPECT_THAT(pass(6), ElementsAre("heard"));
+    std::vector<std::string> told;
+    for (const Json& verdict : state.voice_verdicts)
+        told.push_back(fmt::format("{}: {}", *verdict["ruleId"].as_text(), *verdict["text"].as_text()));
+    EXPECT_THAT(told, ElementsAre("late: Mid Ahri is level 6.", "merged: Ahri has his ultimate."));
+}
+
 TEST_F(ReminderPasses, AFollowUpComesWhenTheCallBeforeIsOver) {
     match.role = "JUNGLE";
     add_rule(

@@ -47,11 +47,11 @@ private:
         FiringPass all{state, context.pass, context.player, {}, {}};
         for (const Json& each : firing) {
             const std::string id(*each["id"].as_text()), version = each.to_text();
-            const FiringRule one{each, id, version, outcome};
-            std::optional<std::string> line;
+            FiringRule one{.rule = each, .id = id, .version = version, .outcome = outcome};
             if (const auto text = each["text"].as_text())
-                line = replace_all(std::string(*text), "{place}", "the river");
-            if (may_fire(all, one)) fire_rule(all, one, line);
+                one.line = replace_all(std::string(*text), "{place}", "the river");
+            one.merged = each["_packSuppressed"];
+            if (may_fire(all, one)) fire_rule(all, one);
         }
         notices = std::move(all.notices);
     }

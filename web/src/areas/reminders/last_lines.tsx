@@ -1,7 +1,6 @@
 import { Section } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
-import { withNames } from "./fill_ins";
 import * as texts from "./last_lines_texts";
 
 /** What the coach wanted to say, and what has become of it. */
@@ -59,7 +58,7 @@ const fateOf = ({ status, reason, otherText }: Line, t: typeof texts.zh) => {
     if (status === "candidate" || status === "queued" || status === "waiting") return t.waits;
     const known = reasons[reason];
     const why = known && t.reasons[known];
-    return t.silent(why && otherText ? t.other(why, withNames(otherText)) : why);
+    return t.silent(why && otherText ? t.other(why, otherText) : why);
 };
 
 /** The newest first, and why one wasn't heard. */
@@ -72,7 +71,7 @@ export const LastLines = () => {
             <div class="lesson-heard">
                 {alerts.map((line) => (
                     <p key={line.id}>
-                        {withNames(line.text)}
+                        {line.text}
                         <small>{fateOf(line, t)}</small>
                     </p>
                 ))}
