@@ -8,7 +8,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <csignal>
+#include <fstream>
+#include <optional>
 #include <stdexcept>
+#include <vector>
 #include "base/core/atomic_file.hpp"
 #include "base/core/hashing.hpp"
 #include "support/patience.hpp"
@@ -43,6 +46,19 @@ std::pair<int, std::string> start(const std::vector<std::string>& command) {
     return {process, line};
 }
 
+void end(int& process, int signal) {
+    kill(process, signal);
+    waitpid(std::exchange(process, 0), nullptr, 0);
+}
+
+// "(openbox) S" while it sleeps; "T" is stopped, "Z" has ended.
+std::string state_of(int process) {
+    std::ifstream file(fmt::format("/proc/{}/stat", process));
+    std::string number, name, state;
+    file >> number >> name >> state;
+    return name + " " + state;
+}
+
 // To all displays of this process, for whatever is started from here. Without it every user of this machine could use
 // them, and have their window manager start programs as this one.
 const fs::path& key() {
@@ -59,8 +75,8 @@ const fs::path& key() {
 
 ::Display* x11(void* connection) { return static_cast<::Display*>(connection); }
 
-// The windows that the window manager looks after
-unsigned long managed_windows(::Display* display) {
+// The windows that the window manager looks after; nothing while it hasn't told of any yet.
+std::optional<unsigned long> managed_windows(::Display* display) {
     Atom type = None;
     int format = 0;
     unsigned long count = 0, more = 0;
@@ -68,29 +84,39 @@ unsigned long managed_windows(::Display* display) {
     XGetWindowProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_CLIENT_LIST", False), 0, 100,
                        False, XA_WINDOW, &type, &format, &count, &more, &list);
     if (list) XFree(list);
-    return count;
+    return type == None ? std::nullopt : std::optional(count);
 }
 }
 
+// A window manager may sleep over what it has received. Nothing wakes it then, and another one is quickly there.
 Display::Display(int width, int height) {
-    std::string screen = std::to_string(width) + "x" + std::to_string(height) + "x24";
-    auto [server, number] =
-        start({"Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-auth", key(), "-screen", "0", screen});
-    processes_.push_back(server);
-    name_ = ":" + number;
-    auto [manager, ready] = start({"env", "DISPLAY=" + name_, "openbox", "--startup", "echo ready"});
-    processes_.push_back(manager);
-    connection_ = XOpenDisplay(name_.c_str());
-    wait_for_window_manager();
+    constexpr int most_tries = 3;
+    for (int tries = 0; tries < most_tries; ++tries) {
+        open(width, height);
+        if (has_window_manager()) return;
+        close();
+    }
+    throw std::runtime_error("no window manager");
 }
 
 Display::~Display() {
     stop_compositor();
-    if (connection_) XCloseDisplay(x11(connection_));
-    for (auto process = processes_.rbegin(); process != processes_.rend(); ++process) {
-        kill(*process, SIGTERM);
-        waitpid(*process, nullptr, 0);
-    }
+    close();
+}
+
+void Display::open(int width, int height) {
+    std::string screen = std::to_string(width) + "x" + std::to_string(height) + "x24";
+    std::tie(server_, name_) =
+        start({"Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-auth", key(), "-screen", "0", screen});
+    name_.insert(0, ":");
+    manager_ = start({"env", "DISPLAY=" + name_, "openbox", "--startup", "echo ready"}).first;
+    connection_ = XOpenDisplay(name_.c_str());
+}
+
+void Display::close() {
+    if (connection_) XCloseDisplay(x11(std::exchange(connection_, nullptr)));
+    end(manager_, SIGKILL);  // it may hear nothing else
+    end(server_, SIGTERM);
 }
 
 const std::string& Display::name() const {
@@ -180,31 +206,33 @@ void Display::start_compositor() {
 
 void Display::stop_compositor() {
     if (!compositor_) return;  // the test failed before it was started
-    kill(compositor_, SIGTERM);
-    waitpid(compositor_, nullptr, 0);
-    compositor_ = 0;
+    end(compositor_, SIGTERM);
     wait_for_compositor(false);
 }
 
 // It says that it is ready a little early. What it reads of a new window until then it only looks at with the next
 // event, which may never come.
-void Display::wait_for_window_manager() {
+bool Display::has_window_manager() {
     ::Display* display = x11(connection_);
     const Window trial = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
     XMapWindow(display, trial);
     const auto manages = [&](unsigned long windows) {
         int place = 0;
-        const bool done = eventually([&] {
+        const auto is_so = [&] {
             if (managed_windows(display) == windows) return true;
             if (windows) XMoveWindow(display, trial, ++place % 2, 0);
             XSync(display, False);
             return false;
-        });
-        if (!done) throw std::runtime_error("no window manager");
+        };
+        if (eventually(is_so, 10s)) return true;
+        const auto managed = managed_windows(display);
+        fmt::print(stderr, "Display {} is given up: _NET_CLIENT_LIST should have {} windows and has {}; {}\n", name_,
+                   windows, managed ? std::to_string(*managed) : "none yet", state_of(manager_));
+        return false;
     };
-    manages(1);
+    if (!manages(1)) return false;
     XDestroyWindow(display, trial);
-    manages(0);
+    return manages(0);
 }
 
 void Display::wait_for_compositor(bool there) {

@@ -1,7 +1,6 @@
 #pragma once
 #include <cstdint>
 #include <string>
-#include <vector>
 
 namespace tarnivel::test {
 
@@ -38,12 +37,13 @@ public:
     void stop_compositor();
 
 private:
-    void wait_for_window_manager();
+    void open(int width, int height);
+    void close();
+    bool has_window_manager();
     void wait_for_compositor(bool there);
 
     std::string name_;
-    std::vector<int> processes_;
-    int compositor_ = 0;
+    int server_ = 0, manager_ = 0, compositor_ = 0;  // their processes
     void* connection_ = nullptr;
 };
 

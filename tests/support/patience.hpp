@@ -12,9 +12,9 @@ void begin_step();
 
 // For what nobody tells of. False when it doesn't come true.
 template <class Test>
-bool eventually(Test test) {
+bool eventually(Test test, Duration most = patience) {
     begin_step();
-    const Scope limit = Scope().within(patience);
+    const Scope limit = Scope().within(most);
     while (!test())
         if (!limit.sleep(10ms)) return false;
     return true;
