@@ -26,7 +26,7 @@ export interface Guidance {
     teachingSubtitle?: string | null;
     displayDurationMs?: number;
     reminderDecision?: { reminderId?: string };
-    coachNoticeDecision?: { fireId?: string; ruleId?: string; expiresAtMs?: number; jungleCall?: object | null };
+    coachNoticeDecision?: { fireId?: string; ruleId?: string; observedAtGameTime?: number; expiresAtMs?: number; jungleCall?: object | null };
     liveQuestionDecision?: object;
     supportDecisionPilot?: Decision | null;
     /** Withdraws the card of this reminder, and no other. */

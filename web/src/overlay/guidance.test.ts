@@ -26,6 +26,7 @@ vi.mock("../shared/speaker", async () => {
 vi.mock("./heard", () => ({ recordHearing: () => () => {} }));
 vi.mock("./capture", () => ({ captureSound: async () => {} }));
 const { Reader } = await import("./guidance");
+const { voice } = await import("../shared/speaker");
 
 const hour = 3_600_000;
 let shown: (string | null)[];
@@ -71,8 +72,26 @@ test.each([
     const told: number[] = [];
     const began = Date.now();
     const reader = new Reader(() => {});
-    reader.told = () => told.push(Date.now() - began);
+    reader.told = () => told.push(Date.now() - began) > 0;
     reader.take(reminder("ward"));
     await vi.advanceTimersByTimeAsync(10_000);
     expect(told).toEqual(after < Infinity ? [after] : []);
+});
+
+test.each([
+    ["the player skips", true, ["cut off at 1500"]],
+    ["is cut off", false, ["cut off at 1500", "told at 4000"]],
+])("a reminder that %s is told only when its text is still wanted", async (_, isSkipped, expected) => {
+    const told: string[] = [];
+    const began = Date.now();
+    const reader = new Reader(() => {});
+    reader.told = (_, isCutOff) => {
+        told.push(`${isCutOff ? "cut off" : "told"} at ${Date.now() - began}`);
+        return isSkipped;
+    };
+    reader.take(reminder("ward"));
+    await vi.advanceTimersByTimeAsync(500);
+    voice.interrupt();
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(told).toEqual(expected);
 });

@@ -20,8 +20,8 @@ type Shown = Pick<ReturnType<Turns["at"]>, "text" | "panel" | "decision" | "remi
 
 /** What the coach has to say, one text after the other, each together with its voice. */
 export class Reader {
-    /** Hears of each card that the player has had in full, or that was cut off. */
-    told?: (card: Guidance, isCutOff: boolean) => unknown;
+    /** Hears of each card that the player has had in full, or that was cut off. Says whether he wanted no more of it. */
+    told?: (card: Guidance, isCutOff: boolean) => boolean;
 
     private readonly turns = new Turns();
     private timer = 0;
@@ -39,14 +39,17 @@ export class Reader {
             const record = recordHearing(line, { source: "reminder", receiptId });
             let isCutOff = false;
             const heard = (phase: Phase, token: string) => {
-                isCutOff ||= phase === "interrupted";
                 record(phase, token);
+                if (phase !== "interrupted") return;
+                isCutOff = true;
+                // It doesn't come again, but its text stays.
+                if (!this.told?.(card, true) && text) text.read = wasRead;
             };
             const playing = (sound: Playing) => reminder && captureSound(reminder, sound, true).catch(reportError);
             const telling = this.read({ ...line, heard, playing }, text);
             telling
                 .then((refusal) => {
-                    if (refusal === null) this.told?.(card, isCutOff);
+                    if (refusal === null && !isCutOff) wasRead();
                     else if (refusal === voiceOff && text) text.read = wasRead;
                 })
                 .catch(reportError);

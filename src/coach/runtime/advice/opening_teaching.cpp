@@ -63,6 +63,13 @@ Json opening_facts_of(const Json& response, const Json& before, std::string_view
     return facts;
 }
 
+// Before it is told: of a lesson that the record doesn't have, nothing can be reported.
+void keep_lesson(const Asked& asked, const Json& queue) {
+    if (!asked.by.game_id) return;
+    if (const auto kept = archive_teaching_queue({*asked.by.game_id, asked.account}, queue); !kept)
+        log::warn(target, "teaching archive unavailable", {{"error", kept.error().text()}});
+}
+
 Result<> ask_for_lesson(CoachRuntime& coach, const Scope& scope, const Json& payload, const Asked& asked) {
     const CoachServices& services = coach.services;
     const TeachingReply reply = TRY(request_teaching(services, scope, payload));
@@ -70,9 +77,14 @@ Result<> ask_for_lesson(CoachRuntime& coach, const Scope& scope, const Json& pay
     const auto identity = mainline_session_auth(services, context);
     PreparedLesson lesson(services, asked.by, reply.queue, reply.response, context);
     const std::string game_key = bridge::current_game_id_text(services.bridge);
-    Json delivered;
     std::string_view refused;
     {
+        const auto state = coach.live.lock();
+        refused = refusal(services, state->tick.mainline, asked, lesson, identity);
+    }
+    if (refused.empty()) keep_lesson(asked, reply.queue);
+    Json delivered;
+    if (refused.empty()) {
         const auto state = coach.live.lock();
         MainlineMemory& mainline = state->tick.mainline;
         refused = refusal(services, mainline, asked, lesson, identity);
@@ -88,9 +100,6 @@ Result<> ask_for_lesson(CoachRuntime& coach, const Scope& scope, const Json& pay
         reply.log_outcome("admission_rejected", refused);
         return fail("stale_teaching_response");
     }
-    if (asked.by.game_id)
-        if (const auto kept = archive_teaching_queue({*asked.by.game_id, asked.account}, reply.queue); !kept)
-            log::warn(target, "teaching archive unavailable", {{"error", kept.error().text()}});
     deliver_opening_brief(coach, asked.session, delivered);
     reply.log_outcome("admitted");
     log::info(target, "offline mainline teaching ready",

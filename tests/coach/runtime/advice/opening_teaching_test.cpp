@@ -52,9 +52,8 @@ struct OpeningLesson : CoachTickTest {
         http.answer(match_data, match);
         tick();
     }
-    // Its record is written after it has been delivered, and a supplement is noted there.
-    bool lesson_is_kept() {
-        return test::eventually([&] { return log.count("offline mainline teaching ready") > 0; });
+    bool is_told() {
+        return test::eventually([&] { return delivered().has_value(); });
     }
     std::optional<Json> delivered() { return coach.live.lock()->tick.mainline.teaching.delivered_teaching_queue; }
     std::vector<std::string> delivered_paragraphs() {
@@ -68,8 +67,9 @@ struct OpeningLesson : CoachTickTest {
 
 TEST_F(OpeningLesson, GoesToTheRemindersWhereTheyCanTellIt) {
     see_match(30, false);
-    ASSERT_TRUE(test::eventually([&] { return delivered().has_value(); }));
+    ASSERT_TRUE(is_told());
     EXPECT_EQ((*delivered())["reminderDelivery"], Json(true));
+    EXPECT_EQ(archived()["queue"]["cardId"], Json("c1")) << "the page may report on it at once";
     const auto kept = application.managed().get<ReminderRuntime>().lessons.lock();
     EXPECT_EQ(kept->game_id, "7001");
     ASSERT_THAT(kept->books, SizeIs(1));
@@ -82,7 +82,7 @@ TEST_F(OpeningLesson, IsNarratedWhereItIsNoReminder) {
     http.answer(lessons,
                 Json::object({{"source", "reviewed_lane"}, {"available", true}, {"teachingQueue", without_text}}));
     see_match(30, false);
-    ASSERT_TRUE(test::eventually([&] { return delivered().has_value(); }));
+    ASSERT_TRUE(is_told());
     EXPECT_FALSE(delivered()->contains("reminderDelivery"));
     EXPECT_THAT(application.managed().get<ReminderRuntime>().lessons.lock()->books, IsEmpty());
 }
@@ -141,7 +141,7 @@ TEST_F(OpeningLesson, GetsItsSupplementOnceBothLanersAreKnown) {
         "paragraph": {"id": "s", "source": "admin_match_supplement", "minimumLevel": 3, "stage": "3级",
                       "text": "She has Ignite."}})"));
     see_match(30, false);
-    ASSERT_TRUE(lesson_is_kept());
+    ASSERT_TRUE(is_told());
     see_match(32, false);
     EXPECT_EQ(http.times_seen(supplements), 0);
     see_match(34, true);
@@ -163,7 +163,7 @@ TEST_F(OpeningLesson, GetsItsSupplementOnceBothLanersAreKnown) {
 TEST_F(OpeningLesson, AsksForNoSupplementThatCannotBeKept) {
     settings::set_current_account_puuid("");
     see_match(30, true);
-    ASSERT_TRUE(lesson_is_kept());
+    ASSERT_TRUE(is_told());
     see_match(32, true);
     EXPECT_TRUE(test::eventually([&] { return log.count("admin match supplement not asked for") > 0; }));
     EXPECT_EQ(http.times_seen(supplements), 0);
@@ -172,7 +172,7 @@ TEST_F(OpeningLesson, AsksForNoSupplementThatCannotBeKept) {
 TEST_F(OpeningLesson, StandsWithoutASupplementThatFails) {
     http.fail(supplements, http_failure::connect);
     see_match(30, true);
-    ASSERT_TRUE(lesson_is_kept());
+    ASSERT_TRUE(is_told());
     see_match(32, true);
     ASSERT_TRUE(test::eventually([&] { return log.count("admin match supplement unavailable") > 0; }));
     EXPECT_THAT(delivered_paragraphs(), ElementsAre("p1", "p3", "p6"));

@@ -10,6 +10,16 @@ export interface Signal {
     loading?: boolean;
 }
 
+/** What became of a paragraph that a reminder has told. */
+interface Told {
+    gameId: string;
+    text: string;
+    event: "delivered" | "skipped";
+    eventId: string;
+    gameTime?: number;
+    level?: number;
+}
+
 const skipTakesMs = 1000;
 
 /** What becomes of a match's lesson, written into the record of the match. */
@@ -19,6 +29,7 @@ export class LessonRecord {
     private queue: TeachingQueue | null = null;
     private pause = { pauseId: "", reason: "manual", cardId: "", startAtMs: 0 };
     private skippedAt = -Infinity;
+    private early: Told[] = []; // told before this page knew the lesson
 
     follow(signal: Signal) {
         this.signal = signal;
@@ -27,6 +38,7 @@ export class LessonRecord {
     take(queue: TeachingQueue | null, match = "") {
         this.queue = queue;
         this.match = match || this.match;
+        this.early = this.early.filter((told) => (!match || told.gameId === match) && !this.addTold(told));
     }
 
     /** The moment, as the record has it. */
@@ -52,12 +64,22 @@ export class LessonRecord {
         this.skippedAt = steadyNow();
     }
 
-    /** Most lessons are told by reminders, each a paragraph with its words for a subtitle. */
-    addCard({ teachingSubtitle, speech, coachNoticeDecision: notice }: Guidance, isCutOff: boolean) {
-        const paragraph = this.queue?.paragraphs?.find(({ text }) => text && text === teachingSubtitle);
+    /** Most lessons are told by reminders, each a paragraph with its words for a subtitle. True when it was skipped. */
+    addCard({ teachingSubtitle: text, speech, coachNoticeDecision: notice, voiceContext }: Guidance, isCutOff: boolean) {
         const isSkipped = isCutOff && steadyNow() - this.skippedAt < skipTakesMs;
-        if (!paragraph || (isCutOff && !isSkipped)) return;
-        const nativeId = speech?.receiptId ?? notice?.fireId ?? "";
-        this.add(isSkipped ? "skipped" : "delivered", { nativeId, paragraph, voiceContext: { gameId: this.match } });
+        if (!text || !voiceContext?.gameId || (isCutOff && !isSkipped)) return isSkipped;
+        const event = isSkipped ? "skipped" : "delivered";
+        const eventId = `${speech?.receiptId ?? notice?.fireId}:${event}`;
+        const told: Told = { gameId: voiceContext.gameId, text, event, eventId, gameTime: notice?.observedAtGameTime, level: this.signal.level };
+        if (!this.addTold(told)) this.early.push(told);
+        return isSkipped;
+    }
+
+    /** False while the lesson that it belongs to isn't known. */
+    private addTold({ gameId, text, ...report }: Told) {
+        const paragraph = gameId === this.match && this.queue?.paragraphs?.find((each) => each.text === text);
+        if (!paragraph) return false;
+        recordTeaching(gameId, { ...report, paragraphId: paragraph.id });
+        return true;
     }
 }
