@@ -242,15 +242,14 @@ private:
         return std::min(payload_["priority"].as_u64().value_or(usual_priority), highest);
     }
 
-    // Nothing but the player and another line ends one that has begun. A busy machine may be late with the page's word,
-    // and with the match's; the line was true when it began.
     Json renew(CoachVoiceState& state) const {
         const Json no = Json::object({{"granted", false}});
-        if (!is_holder_ || now_ < state.interrupt_until_ms) return no;
+        if (!is_holder_ || now_ < state.interrupt_until_ms || now_ >= state.current_playback->playing_until_ms)
+            return no;
         VoicePlayback& playing = *state.current_playback;
-        const bool is_of_match = is_from_overlay() && !is_current_narration_ && !is_lane_return_;
-        if (is_of_match &&
-            (state.game_id.empty() || should_defer_for_player_state(state, card_, playing.priority, true, now_)))
+        const bool follows_ticks = is_from_overlay() && !is_current_narration_ && !is_lane_return_;
+        if (follows_ticks && (voice_tick_stale(state, card_, now_) ||
+                              should_defer_for_player_state(state, card_, playing.priority, true, now_)))
             return no;
         playing.playing_until_ms = now_ + voice_lease_ms;
         return granted();

@@ -79,6 +79,8 @@ TEST(VoiceLease, OneLineSpeaksAtATime) {
     EXPECT_EQ(room.renew("C"), granted);
     EXPECT_EQ(room.release("B"), ok);
     EXPECT_EQ(room.speaks(), "C");
+    room.pass(2500ms);
+    EXPECT_EQ(room.renew("C"), no_more);
     room.take_news();
     EXPECT_EQ(room.release("C"), ok);
     EXPECT_EQ(room.speaks(), "");
@@ -95,18 +97,6 @@ TEST(VoiceLease, APageThatDiesWhileItSpeaksGivesTheVoiceBack) {
     room.clock.advance(1ms);
     EXPECT_EQ(room.claim("B", next, 40), refused("audio_busy"));
     EXPECT_EQ(room.claim("B", next, 40), granted);
-}
-
-TEST(VoiceLease, ABusyMachineCutsNoLineShort) {
-    LeaseRoom room;
-    EXPECT_EQ(room.claim("A", room.notice("a"), 40), granted);
-    room.clock.advance(4s);  // neither the page nor the match has been heard of since
-    EXPECT_EQ(room.renew("A"), granted);
-    room.pass(4s);
-    const Json next = room.notice("b");
-    room.claim("B", next, 40);
-    EXPECT_EQ(room.claim("B", next, 40), granted);
-    EXPECT_EQ(room.renew("A"), no_more) << "another line has the voice";
 }
 
 TEST(VoiceLease, EachRefusalHasItsReason) {

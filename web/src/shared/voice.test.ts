@@ -71,15 +71,6 @@ test("of lines that come together the most pressing one speaks first, and none i
     expect(happened).toEqual(["dragon", "ward", "hello"].flatMap((text) => [`${text} started`, `${text} ended`]));
 });
 
-test("a line isn't cut off by the next one where the program takes it for silent", async () => {
-    const voice = new Voice({ ...ports(), receipt: async ({ text }, phase) => happened.push(`${text} ${phase}`), release: async () => {} });
-    speak = async () => ({ ...sound, end: new Promise((resolve) => setTimeout(resolve, 20)) });
-    const first = voice.say(ward);
-    await vi.waitUntil(() => happened.length);
-    await Promise.all([first, voice.say({ ...ward, text: "Ward now", startBeforeMs: 60_000 })]);
-    expect(happened).toEqual(["Ward river started", "Ward river ended", "Ward now started", "Ward now ended"]);
-});
-
 test("a line can be interrupted while the one before it still reports its end", async () => {
     let reported = () => {};
     const voice = new Voice({

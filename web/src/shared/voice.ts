@@ -38,12 +38,11 @@ const busy = { granted: false, reason: "audio_busy" };
 const worthWaitingFor = new Set([busy.reason, "teaching_wait"]);
 const priorityOf = ({ priority = 0 }: Line) => priority;
 const retryMs = 250;
-const renewMs = 300; // a busy machine may be two seconds late, and then another line may take the voice
+const renewMs = 300; // a busy machine may be two seconds late, and then the voice is lost
 
 /** The lines of one window: what the program lets speak, speaks; every line's fate is reported. */
 export class Voice {
     private readonly waiting = new Set<Line>();
-    private readonly speaking = new Map<Line, AbortSignal>();
     private readonly claims = new Map<string, AbortController>(); // by token
 
     constructor(private readonly ports: Ports) {}
@@ -73,7 +72,6 @@ export class Voice {
             return refusal;
         } finally {
             stop.abort();
-            this.speaking.delete(line);
             this.claims.delete(token);
             await this.ports.release(token);
         }
@@ -95,18 +93,14 @@ export class Voice {
         }
     }
 
-    /** A more pressing line that waits too would cut this one off as soon as it had begun. And the program takes a line for
-     * silent when a busy machine is late with this window's word of it. */
+    /** A more pressing line that waits too would cut this one off as soon as it had begun. */
     private mustYield(line: Line) {
-        const priority = priorityOf(line);
-        const waits = [...this.waiting].some((other) => priorityOf(other) > priority);
-        return waits || [...this.speaking].some(([other, { aborted }]) => !aborted && priorityOf(other) >= priority);
+        return [...this.waiting].some((other) => priorityOf(other) > priorityOf(line));
     }
 
     private async play(line: Line, token: string, stop: AbortController) {
         const { text, locale = "zh-CN", captionMs } = line;
         const stopped = new Promise<void>((done) => stop.signal.addEventListener("abort", () => done()));
-        this.speaking.set(line, stop.signal);
         void this.keepLease(token, stop);
         await line.begin?.();
         if (stop.signal.aborted) return false;

@@ -33,12 +33,15 @@ bool notice_is_known(const ReminderEngineState& state, const Json& notice) {
 
 constexpr std::string_view accepted = "ok";
 
-std::string_view refusal_of_match(const ReminderEngineState& state, const Json& notice) {
+std::string_view refusal_of_observer(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
+    constexpr std::uint64_t fresh_ms = 3000;
     if (notice["gameId"].as_text() != state.game_id) return "accepts:game";
-    return notice["role"].as_text() == state.last_role ? accepted : "accepts:role";
+    if (notice["role"].as_text() != state.last_role) return "accepts:role";
+    return now_ms < state.last_now_ms + fresh_ms ? accepted : "accepts:observer_stale";
 }
 
-std::string_view refusal_of_notice(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
+std::string_view reminder_notice_refusal(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
+    if (const auto refusal = refusal_of_observer(state, notice, now_ms); refusal != accepted) return refusal;
     if (now_ms >= notice["expiresAtMs"].as_u64().value_or(0)) return "accepts:expired";
     if (notice.contains("resourceEvidence") && !every_evidence(state, notice, now_ms, is_evidence_current))
         return "accepts:resource_evidence";
@@ -49,20 +52,17 @@ std::string_view refusal_of_notice(const ReminderEngineState& state, const Json&
 }
 
 std::string_view reminder_voice_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
-    constexpr std::uint64_t fresh_ms = 3000;
-    if (const auto refusal = refusal_of_match(state, notice); refusal != accepted) return refusal;
-    if (now_ms >= state.last_now_ms + fresh_ms) return "accepts:observer_stale";
-    if (const auto refusal = refusal_of_notice(state, notice, now_ms); refusal != accepted) return refusal;
+    if (const auto refusal = reminder_notice_refusal(state, notice, now_ms); refusal != accepted) return refusal;
     const bool must_start = notice.contains("sourceSentence");
     return must_start && now_ms >= notice["startBeforeMs"].as_u64().value_or(0) ? "accepts:start_before" : accepted;
 }
 
 bool reminder_resource_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
-    if (refusal_of_match(state, notice) != accepted) return false;
-    if (refusal_of_notice(state, notice, now_ms) == accepted) return true;
+    if (reminder_notice_refusal(state, notice, now_ms) == accepted) return true;
     const auto observed = notice["observedAtMs"].as_u64();
-    return observed && now_ms < *observed + evidence_grace_ms &&
-           every_evidence(state, notice, now_ms, is_reading_current) && notice_is_known(state, notice);
+    return refusal_of_observer(state, notice, now_ms) == accepted && observed &&
+           now_ms < *observed + evidence_grace_ms && every_evidence(state, notice, now_ms, is_reading_current) &&
+           notice_is_known(state, notice);
 }
 
 bool notice_in_teaching_window(const ReminderEngineState& state, const Json& notice) {

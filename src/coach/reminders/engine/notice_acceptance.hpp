@@ -14,8 +14,7 @@ std::string_view reminder_voice_accepts(const ReminderEngineState& state, const 
 inline bool notice_sentence_window(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
     return reminder_voice_accepts(state, notice, now_ms) == "ok";
 }
-// For one that is being spoken: its own time may have run out while what it rests on still holds, and the match may be
-// looked at late.
+// For one that is being spoken: its own time may have run out while what it rests on still holds.
 bool reminder_resource_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms);
 bool notice_in_teaching_window(const ReminderEngineState& state, const Json& notice);
 

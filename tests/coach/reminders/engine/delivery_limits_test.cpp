@@ -111,7 +111,6 @@ TEST_F(Delivery, OnlyAFreshGenuineNoticeIsAccepted) {
     EXPECT_EQ(notice["displayExpiresAtMs"], Json(seen + 10'000));
     EXPECT_EQ(reminder_voice_accepts(state, notice, seen + 2999), "ok");
     EXPECT_EQ(reminder_voice_accepts(state, notice, seen + 3000), "accepts:observer_stale");
-    EXPECT_TRUE(reminder_resource_accepts(state, notice, seen + 3000)) << "it is being spoken";
     auto changed = [&](std::string_view key, Json value) {
         Json other = notice;
         other.set(key, std::move(value));
