@@ -86,7 +86,8 @@ std::optional<std::string> wanted_later(std::string_view said, Part sentence) {
         return {};
     // "8分钟 | 之后", "after | 5 min"
     if (says_any(rest.first(2), {"after"}) && says_any(rest.first(2), {"time", "moment", "level"}))
-        return std::string(next->text.data(), said.end());
+        return fmt::format("{}{}", !is_ascii(said) && next->as("time") ? "开局" : "",
+                           between(next->text.data(), said.end()));
     if (!(next - 1)->as("later")) return {};
     // "Mundo is six", "六级 | 之前", "前 | 五分钟"
     const bool is_said_first = limit != sentence.begin() && limit->text.ends_with("前");

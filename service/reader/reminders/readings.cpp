@@ -93,7 +93,7 @@ std::string_view take_end(std::vector<Word>& words, std::string_view text) {
     const auto every = std::ranges::adjacent_find(words, is_interval);
     if (every == words.end()) return {};
     const auto ends = [&](const Word& word) {
-        return means_any(word, {"stop", "ask", "every"}) || begins_in(text, word);
+        return means_any(word, {"stop", "ask", "every"}) || reads(word, {"say"}) || begins_in(text, word);
     };
     // "Look bot | before I take a camp, every minute": what he wants to hear
     const auto limit = std::ranges::find_if(words, [&](const Word& word) {
