@@ -66,6 +66,7 @@ test.each([
 test.each([
     ["", 1500], // heard to its end
     ["voice_disabled", 4000], // read to its end
+    ["voice_expired", 4000],
     ["coach_surface_unavailable", Infinity],
 ])("a reminder whose voice is refused with \"%s\" counts as told after %s ms", async (reason, after) => {
     refusal.reason = reason;

@@ -11,7 +11,7 @@ import { answerRank, type Text, Turns } from "./turns";
 
 // Of a line that is refused for one of these, the text isn't true any more either.
 const outdated = new Set(["source_invalid", "match_context_unavailable"]);
-const voiceOff = "voice_disabled";
+const unseen = "coach_surface_unavailable"; // the coach's texts are switched off, too
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
@@ -20,7 +20,7 @@ type Shown = Pick<ReturnType<Turns["at"]>, "text" | "panel" | "decision" | "remi
 
 /** What the coach has to say, one text after the other, each together with its voice. */
 export class Reader {
-    /** Hears of each card that the player has had in full, or that was cut off. Says whether he wanted no more of it. */
+    /** Hears of each card that the player has had in full, or whose voice was cut off. Says whether he is done with it. */
     told?: (card: Guidance, isCutOff: boolean) => boolean;
 
     private readonly turns = new Turns();
@@ -32,7 +32,9 @@ export class Reader {
         if (card.show === false && !endsStatusOnly(card)) this.turns.withdraw(card.clearReminderId);
         const text = textOf(card, steadyNow());
         const line = lineOf(card);
-        const wasRead = () => this.told?.(card, false);
+        let isDone = false;
+        const tell = (isCutOff: boolean) => (isDone ||= this.told?.(card, isCutOff) ?? true);
+        if (text) text.read = () => tell(false); // also where its voice was refused or cut off
         if (line) {
             const { receiptId } = line;
             const reminder = reminderOf(card);
@@ -40,21 +42,14 @@ export class Reader {
             let isCutOff = false;
             const heard = (phase: Phase, token: string) => {
                 record(phase, token);
-                if (phase !== "interrupted") return;
-                isCutOff = true;
-                // It doesn't come again, but its text stays.
-                if (!this.told?.(card, true) && text) text.read = wasRead;
+                if (phase === "interrupted") tell((isCutOff = true));
             };
             const playing = (sound: Playing) => reminder && captureSound(reminder, sound, true).catch(reportError);
-            const telling = this.read({ ...line, heard, playing }, text);
-            telling
-                .then((refusal) => {
-                    if (refusal === null && !isCutOff) wasRead();
-                    else if (refusal === voiceOff && text) text.read = wasRead;
-                })
+            this.read({ ...line, heard, playing }, text)
+                .then((refusal) => refusal === null && !isCutOff && tell(false))
                 .catch(reportError);
         } else {
-            if (text) this.turns.add({ ...text, read: wasRead }, steadyNow());
+            if (text) this.turns.add(text, steadyNow());
             this.look();
         }
     }
@@ -73,6 +68,7 @@ export class Reader {
         const refusal = await voice.say(line);
         if (!text) return refusal;
         if (refusal && outdated.has(refusal)) text.holdsUntil = 0;
+        if (refusal === unseen) text.read = undefined;
         this.turns.silence(text);
         this.look();
         return refusal;

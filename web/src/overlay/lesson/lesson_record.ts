@@ -64,15 +64,16 @@ export class LessonRecord {
         this.skippedAt = steadyNow();
     }
 
-    /** Most lessons are told by reminders, each a paragraph with its words for a subtitle. True when it was skipped. */
+    /** Most lessons are told by reminders, each a paragraph with its words for a subtitle. False where one that was cut off
+     * can still be read. */
     addCard({ teachingSubtitle: text, speech, coachNoticeDecision: notice, voiceContext }: Guidance, isCutOff: boolean) {
-        const isSkipped = isCutOff && steadyNow() - this.skippedAt < skipTakesMs;
-        if (!text || !voiceContext?.gameId || (isCutOff && !isSkipped)) return isSkipped;
-        const event = isSkipped ? "skipped" : "delivered";
+        if (isCutOff && steadyNow() - this.skippedAt >= skipTakesMs) return false;
+        if (!text || !voiceContext?.gameId) return true;
+        const event = isCutOff ? "skipped" : "delivered";
         const eventId = `${speech?.receiptId ?? notice?.fireId}:${event}`;
         const told: Told = { gameId: voiceContext.gameId, text, event, eventId, gameTime: notice?.observedAtGameTime, level: this.signal.level };
         if (!this.addTold(told)) this.early.push(told);
-        return isSkipped;
+        return true;
     }
 
     /** False while the lesson that it belongs to isn't known. */
