@@ -60,6 +60,7 @@ test.each([
     ["self_vitals", "metric", ["health", "resource"]],
     ["structure_state", "lane", ["any", "TOP", "MID", "BOT"]],
     ["enemy_vitals", "opponent", ["self", ...roles]],
+    ["respawn_within", "whom", ["my any", "enemy any"]],
     ["teleport", "who", ["enemy self", "my any", "enemy any"]],
     ["flash_down", "has", ["enemy self", "enemy any", ...roles.map((role) => `enemy ${role}`)]],
 ])("what can't be meant isn't offered: %s, %s", (form, slot, offered) => {
