@@ -1,5 +1,6 @@
 #include "service/reader/reminders/agreement.hpp"
 #include <algorithm>
+#include "service/reader/reminders/learned_reminder.hpp"
 
 namespace tarnivel::reader {
 
@@ -174,7 +175,11 @@ std::optional<bool> do_more_of_us_live(Part when) {
 // words leave that open
 std::optional<bool> are_we_ahead(Part when) {
     if (const auto do_more_live = do_more_of_us_live(when)) return do_more_live;
-    const Place amount = first_of(when, {"more", "less", "fewer", "advantage", "ahead", "behind"});
+    // "More than | 20 cs | behind" says how far, and not who.
+    const Place amount = std::ranges::find_if(when, [&](const Word& word) {
+        return means_any(word, {"more", "less", "fewer", "advantage", "ahead", "behind"}) &&
+               !(word.as("above") && &word != &when.back() && is_count((&word)[1]));
+    });
     if (amount == when.end()) return {};
     const bool is_more = means_any(*amount, {"more", "advantage", "ahead"});
     const Place first = clause_of(when, amount).begin();
@@ -213,7 +218,7 @@ bool has_flash(Part when) {
     };
     if (std::ranges::adjacent_find(when, has_it) != when.end()) return true;
     const auto ends = [](const Word& word) {
-        return ends_clause(word) || means_any(word, {"then", "summon", "ready_word", "particle"});
+        return ends_clause(word) || means_any(word, {"then", "summon", "ready_word", "particle", "joint"});
     };
     for (Place flash = when.begin(); flash != when.end(); ++flash) {
         if (!is_flash(*flash)) continue;
@@ -389,8 +394,11 @@ std::string_view agreeing_kind(std::string_view found, Part when) {
     if (one_of(found, {"more_alive", "fewer_alive"}) && are_all_alive(when)) return "all_alive";
     if (one_of(found, {"my_health", "his_health"})) return kind_of_health(found, when);
     // "They | no longer | have mid tower": who is without it has lost it.
-    if (one_of(found, {"our_tower", "their_tower", "tower"}) && says_any(when, {"not"}) &&
-        !says_any(when, {"take", "destroy", "taken", "fall"}))
+    const bool is_tower = one_of(found, {"our_tower", "their_tower", "tower"});
+    // "他们中塔 | 还在"
+    const auto stands = [](const Word& word, const Word& next) { return word.as("structure") && next.as("spawn"); };
+    if (is_tower && std::ranges::adjacent_find(when, stands) != when.end()) return "cant";
+    if (is_tower && says_any(when, {"not"}) && !says_any(when, {"take", "destroy", "taken", "fall"}))
         for (Place word = when.begin(); word != when.end(); ++word)
             if (means_any(*word, {"side", "we", "self"})) return *is_ours(when, word) ? "our_tower" : "their_tower";
     if (found == "has_spell" && std::ranges::any_of(when, is_flash)) return "cant";  // everybody has it, or will again

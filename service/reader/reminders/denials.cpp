@@ -3,6 +3,8 @@
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "service/reader/reminders/learned_reminder.hpp"
+#include "service/reader/reminders/moments.hpp"
 
 namespace tarnivel::reader {
 
@@ -55,11 +57,6 @@ bool is_between(const Word& word) {
             !means_any(word, {"objective", "lane"}));
 }
 
-bool is_count(const Word& word) {
-    return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs", "people", "foes", "friends",
-                            "times", "nth", "towers", "kills", "deaths", "assists"});
-}
-
 // "Not | 6 yet", "fewer than | 3 kills", "打完大龙 | 之前"; the end where he says no to nothing
 Place denied_by(Part when, Place no) {
     const bool is_above_it = is_above(*no), is_less = is_above_it || no->as("short_of"),
@@ -75,14 +72,13 @@ Place denied_by(Part when, Place no) {
            !is_set_apart(*(denied - 1), *denied))
         ++denied;
     const auto is_amount = [&](const Word& word) {
-        return is_above_it ? word.as("percent") != nullptr : is_count(word);
+        return is_above_it ? word.as("percent") != nullptr
+                           : is_count(word) || means_any(word, {"kills", "deaths", "assists"});
     };
     if (denied != when.end() && (!is_less || is_amount(*denied))) return denied;
     const bool is_said_before = no != when.begin() && (is_before || (is_less && is_amount(*(no - 1))));
     return is_said_before ? no - 1 : when.end();
 }
-
-constexpr std::string_view often = "每隔";
 
 // Who isn't missing is seen: the jungler anywhere, and others on their way back to lane.
 std::optional<std::string> seen_again(std::string_view phrase) {
@@ -92,25 +88,6 @@ std::optional<std::string> seen_again(std::string_view phrase) {
     if (is_unseen && who == jungler) return "对面打野30秒内在任意区域露过头";
     return who == phrase || who == jungler ? std::nullopt : std::optional(fmt::format("{}预计返线不超过5秒", who));
 }
-
-struct Opposite {
-    std::string_view said, other, how_often;  // what goes on is said every so often
-};
-constexpr Opposite opposites[] = {
-    {"我到", "我等级小于", "每隔120秒"},
-    {"我等级小于", "我到", ""},
-    {"等级达到", "等级小于", "每隔120秒"},
-    {"等级小于", "等级达到", ""},
-    {"开局", "对局时间不到", "每隔60秒"},
-    {"对局时间不到", "开局", ""},
-    {"阵亡", "存活", ""},
-    {"存活", "阵亡", ""},
-    {"打不过", "能打过", ""},
-    {"能打过", "打不过", ""},
-    {"对面打野30秒内在任意区域露过头", "对面打野已经60秒没露头", ""},
-    {"对面打野30秒内在上半区露过头", "对面打野30秒内在下半区露过头", ""},
-    {"对面打野30秒内在下半区露过头", "对面打野30秒内在上半区露过头", ""},
-};
 
 }
 
@@ -152,18 +129,19 @@ Denials denials_in(Part when, std::string_view phrase, const std::vector<bool>& 
 bool turn_round(Json& phrases, std::size_t first) {
     std::vector<std::string> told, turned;
     for (const Json& phrase : std::as_const(phrases).items())
-        if (turned.size() < first || !text_of(phrase).starts_with(often))
+        if (turned.size() < first || !text_of(phrase).starts_with("每隔"))
             (turned.size() < first ? turned : told).emplace_back(text_of(phrase));
     // Not everybody is dead where one of them lives.
     if (told.size() != 1 || told.front().contains("任意英雄")) return false;
     if (auto seen = seen_again(told.front())) {
         turned.push_back(*std::move(seen));
     } else {
+        const auto opposites = reminder_table()["opposites"].items();  // what goes on is said every so often
         const auto found =
-            std::ranges::find_if(opposites, [&](const Opposite& each) { return told.front().contains(each.said); });
-        if (found == std::end(opposites)) return false;
-        turned.push_back(replace_all(std::move(told.front()), found->said, found->other));
-        if (!found->how_often.empty()) turned.emplace_back(found->how_often);
+            std::ranges::find_if(opposites, [&](const Json& each) { return told.front().contains(text_of(each[0])); });
+        if (found == opposites.end()) return false;
+        turned.push_back(replace_all(std::move(told.front()), text_of((*found)[0]), text_of((*found)[1])));
+        if (found->size() > 2) turned.emplace_back(text_of((*found)[2]));
     }
     phrases = Json::array();
     for (const std::string& phrase : turned) phrases.push(phrase);

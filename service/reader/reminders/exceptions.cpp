@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "service/reader/reminders/left_out.hpp"
 
 namespace tarnivel::reader {
 
@@ -97,6 +98,16 @@ std::optional<std::string> wanted_later(std::string_view said, Part sentence) {
                          : std::find_if(begin, end - 1, is_moment)->text;
     return joined(is_ascii(said) ? fmt::format("after {},", moment) : fmt::format("{}之后", moment),
                   between(next->text.data(), said.end()));
+}
+
+Part next_request(Part sentence) {
+    const Place first = first_of(sentence, {"ask"}), end = sentence.end(),
+                next =
+                    first == end ? end : std::find_if(first + 1, end, [](const Word&word) { return word.as("ask"); });
+    Place begin = next;
+    while (begin > first && !means_any(*(begin - 1), {"stop", "and"})) --begin;
+    const bool are_two = next != end && begin > first && std::any_of(sentence.begin(), begin, tells_when);
+    return are_two && std::any_of(begin, end, tells_when) ? Part(begin, end) : Part();
 }
 
 }

@@ -126,6 +126,10 @@ bool is_amount(const Word& word) {
     return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs"});
 }
 
+bool is_count(const Word& word) {
+    return is_amount(word) || means_any(word, {"people", "foes", "friends", "times", "nth", "towers", "rate"});
+}
+
 bool begins_in(std::string_view text, const Word& word) {
     return word.text.data() >= text.data() && word.text.data() < text.end();
 }

@@ -34,5 +34,6 @@ std::vector<Word> without_text(std::string_view text, const std::vector<Word>& s
 bool names_something(Part part);  // "yell" and "if" are no moment by themselves
 bool begins_in(std::string_view text, const Word& word);
 bool is_amount(const Word& word);
+bool is_count(const Word& word);  // of people and things, too
 
 }

@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "service/reader/language/documents.hpp"
 #include "service/reader/reminders/denials.hpp"
+#include "service/reader/reminders/learned_reminder.hpp"
 #include "service/reader/reminders/moments.hpp"
 
 namespace tarnivel::reader {
@@ -47,11 +48,6 @@ private:
     std::map<std::string, Groups, std::less<>> groups_;
 };
 
-bool is_number(const Word& word) {
-    return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs", "people", "foes", "friends",
-                            "times", "nth", "rate", "towers"});
-}
-
 bool is_name(const Word& word) { return means_any(word, {"champion", "role", "objective", "opponent", "item"}); }
 
 bool is_twist(const Word& word) {
@@ -66,7 +62,7 @@ bool is_other_spell(std::string_view kind, const Word& word) {
 // "I | respawn": the word that names this kind of moment. Whose and how many have to be held by it.
 bool names_kind(std::string_view kind, const Word& word) {
     static const Company own("own");
-    return !is_number(word) && !is_name(word) && !is_other_spell(kind, word) && own.has(kind, word, false);
+    return !is_count(word) && !is_name(word) && !is_other_spell(kind, word) && own.has(kind, word, false);
 }
 
 // Whether words like this one stand beside such a moment without saying more about when
@@ -84,11 +80,16 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
         const auto is_said = [&](const Slot& slot) { return slot.in(when[i]) != nullptr; };
         held[i] = filling.is_taken(i) || std::ranges::any_of(says, is_said) || names_kind(kind, when[i]);
     }
-    // Why he asks may stand in another clause: "…, that's when I usually get ganked".
-    const auto is_beside_held = [&](std::size_t i) {
+    // "I'm low | and | zed is up", but not "mid | and | jungler"
+    const auto joins = [&](std::size_t at) {
+        return when[at].as("and") && when[at].text != "又" &&
+               !(at > 0 && at + 1 < when.size() && is_name(when[at - 1]) && is_name(when[at + 1]));
+    };
+    const auto is_beside_held = [&](std::size_t i, bool is_parted) {
+        const auto ends = [&](std::size_t at) { return when[at].as("stop") || (is_parted && joins(at)); };
         std::size_t first = i, last = i;
-        while (first > 0 && !when[first - 1].as("stop")) --first;
-        while (last + 1 < when.size() && !when[last + 1].as("stop")) ++last;
+        while (first > 0 && !ends(first - 1)) --first;
+        while (last + 1 < when.size() && !ends(last + 1)) ++last;
         for (std::size_t at = first; at <= last; ++at)
             if (held[at]) return true;
         return false;
@@ -105,16 +106,18 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
             continue;
         }
         left.usual += tells_when(word);
-        left.amounts += is_number(word);
+        left.amounts += is_count(word);
         // Numbers, people and exceptions change the moment wherever they stand, and so do Baron beside the dragon and a
         // no beside what is held: "I | don't have | 1300 gold".
         // "30 sec | before cannon wave": of a moment that holds no time
         const bool is_lead = word.as("notice") && !phrase.contains("秒") && says_any(when, {"before"});
-        const bool is_beside = is_beside_held(i),
+        // Why he asks may stand in another clause: "…, that's when I usually get ganked".
+        const bool is_beside = is_beside_held(i, false), is_joined = is_beside && !is_beside_held(i, true),
                    is_another = filling.fellow_of(i) || is_lead || is_other_spell(kind, word),
                    is_denial = is_beside && means_any(word, {"not", "negation"}),
-                   changes_it = is_number(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
-        if (kind == "cant" || !(is_another || is_denial || (changes_it && !goes_with(kind, word)))) continue;
+                   changes_it = is_count(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
+        const bool is_near_it = kind == "cant" || !(is_another || is_denial || (changes_it && !goes_with(kind, word)));
+        if (is_near_it && !(changes_it && is_joined)) continue;
         ++left.more;
         if (!left.words.empty() && word.text.data() < told.end()) continue;
         if (!left.words.empty()) left.words += "…";

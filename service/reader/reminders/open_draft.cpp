@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "service/reader/reminders/moments.hpp"
 #include "service/reader/reminders/reminder_answer.hpp"
 #include "service/reader/reminders/reminder_reader.hpp"
 #include "service/reader/reminders/reminder_words.hpp"
@@ -53,14 +54,9 @@ bool fill(Json& draft, std::string_view field, std::string_view said, const std:
     if (fill_number(draft, words)) return true;
     if (field == "speech") return draft.set("text", capitalized(said)), true;
     const std::string answer = ascii_lower(said);
-    if (field == "operator") {
-        const bool are_all = one_of(
-                       answer, {"both", "all", "all of them", "and", "都要", "都满足", "全部", "同时", "全部满足"}),
-                   is_any = one_of(answer, {"either", "any", "or", "one", "any of them", "任意一个", "一个就行",
-                                            "满足一个", "随便一个"});
-        if (are_all || is_any) draft.set("operator", are_all ? "and" : "or");
-        return are_all || is_any;
-    }
+    if (field == "operator")
+        for (const auto& [joined, answers] : reminder_table()["joined"].members())
+            if (std::ranges::count(answers.items(), Json(answer)) > 0) return draft.set("operator", joined), true;
     Json moment = field == "conditions" ? moment_in(said) : Json();
     if (moment.items().empty()) return false;
     draft.set("conditions", std::move(moment));

@@ -6,6 +6,7 @@
 #include "base/game/player_champion.hpp"
 #include "service/reader/language/documents.hpp"
 #include "service/reader/language/words.hpp"
+#include "service/reader/reminders/moments.hpp"
 
 namespace tarnivel::reader {
 
@@ -14,13 +15,7 @@ namespace {
 constexpr std::string_view leaves = "游走或消失且可能赶到我附近";
 constexpr std::string_view ours = "我方", theirs = "敌方", open_side = "哪方";
 
-std::string_view role_word(std::string_view role) {
-    return role == "TOP"      ? "上单"
-           : role == "JUNGLE" ? "打野"
-           : role == "MID"    ? "中单"
-           : role == "ADC"    ? "射手"
-                              : "辅助";
-}
+std::string_view role_word(std::string_view role) { return text_of(reminder_table()["written"]["role/name"][role]); }
 
 // "敌方「亚索」阵亡" in its parts
 struct Subject {
@@ -56,18 +51,13 @@ const Json* player_of(const Json& match, std::string_view champion) {
 
 // Where a friend has died one takes care, and where an enemy has, one goes in and takes what he left.
 bool is_friend(std::string_view action, const Scene& scene) {
-    const Words friendly{"group with", "go with", "move with", "roam with", "gank for", "follow",   "protect", "help",
-                         "heal",       "shield",  "peel",      "camp ",     "cover ",   "配合",     "跟着",    "保护",
-                         "帮",         "掩护",    "跟他",      "跟她",      "一起走",   "一块儿走", "我们家",  "我家",
-                         "咱家",       "救",      "奶",        "加血",      "治疗",     "盾",       "给他",    "给她",
-                         "照顾",       "支援",    "叫他",      "喊他",      "让他"},
-        careful{"don't", "dont", "do not", "not ", "stop", "safe", "careful", "back off",    "hide", "别",  "不要",
-                "小心",  "守",   "撤",     "退",   "缩",   "没人", "defend",  "under tower", "回塔", "塔下"},
-        hostile{"kill", "dive", "punish", "all in", "engage", "poke", "finish",
-                "杀",   "越塔", "收",     "单挑",   "打他",   "压他"};
+    const auto says = [](std::string_view text, std::string_view group) {
+        const auto parts = reminder_table()["tone"][group].items();
+        return std::ranges::any_of(parts, [&](const Json& part) { return text.contains(text_of(part)); });
+    };
     const std::string said = ascii_lower(scene.said);
-    return (has_any(said, friendly) && !has_any(said, hostile)) ||
-           (action == "阵亡" && has_any(ascii_lower(scene.wanted), careful));
+    return (says(said, "friendly") && !says(said, "hostile")) ||
+           (action == "阵亡" && says(ascii_lower(scene.wanted), "careful"));
 }
 
 // Empty for who is played in several. Of one who is also played in the jungle, where he is matters most then.

@@ -276,6 +276,15 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     if (wants_silence(words)) return {};
     const double wanted = sureness_of_wish(words, place);
     if (wanted < least_wanted(words, place)) return {};
+    if (const Part next = next_request(words); !next.empty()) {
+        auto first = understand(between(said.data(), (&next.front() - 1)->text.data()), place);
+        if (first && first->has_own_text && first->conditions.refusal.empty() &&
+            !first->conditions.phrases.to_text().contains(perhaps)) {
+            first->conditions.left_out.words = between(next.front().text.data(), next.back().text.end());
+            doubt(first->conditions);
+            return first;
+        }
+    }
     if (const auto exception = exception_in(said, words))
         if (auto wish = understand_with(*exception, place)) {
             wish->conditions.left_out.held.clear();  // these are the exception's own words

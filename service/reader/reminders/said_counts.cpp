@@ -224,9 +224,7 @@ std::vector<Word> counted(std::string_view kind, Part part) {
 }
 
 void tell_counts(std::string_view kind, std::vector<Word>& when) {
-    if (one_of(kind,
-               {"kills", "deaths", "assists", "others_kills", "others_deaths", "near_me", "several_unseen", several}))
-        count_more_than(when);
+    if (!kind.ends_with("_alive") || says_any(when, {"die"})) count_more_than(when);
     if (one_of(kind, {"our_tower", "their_tower", "tower"})) count_the_fallen(when);
     if (one_of(kind, {"spawns_soon", "spawned"})) count_soul_dragon(when);
     when = counted(kind, when);

@@ -100,7 +100,9 @@ Plain without_settings(std::vector<Word> words) {
 bool is_over_by_then(const Reading& reading, Part sentence) {
     const LeftOut& left = reading.conditions.left_out;
     if (left.is_until && !left.excluded.empty()) return true;
-    if (left.held.empty() || !one_of(reading.kind, {"gold", "cs", "kills", "level", "at_time"})) return false;
+    const bool goes_on = reading.conditions.phrases.to_text().contains("每隔");  // "猥琐点 | 直到六级"
+    if (left.held.empty() || goes_on || !one_of(reading.kind, {"gold", "cs", "kills", "level", "at_time"}))
+        return false;
     const bool is_forbidden = reading.kind != "at_time" && says_any(sentence, {"forbid", "no"});
     return std::ranges::any_of(sentence, [&](const Word& word) {
         const bool comes_first = word.text.data() <= left.held.front().data();

@@ -112,6 +112,18 @@ TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
         {"对面打野露头了，他死了提醒我推线", "敌方打野阵亡", "他死了提醒我推线", "对位阵亡"},
         {"their jungler shows top, when he dies say invade", "对面打野30秒内在上半区露过头, 敌方打野阵亡",
          "our jungler is top, when he dies say back off", "我方打野阵亡"},
+        {"when i'm more than 20 cs behind tell me to farm", "对位补刀落后至少20刀",
+         "when i'm more than 20 cs ahead tell me to roam", "对位补刀领先至少20刀"},
+        {"对面死了超过两个人提醒我推塔", "敌方至少3人60秒内复活", "我们死了超过两个人提醒我别打",
+         "我方至少3人60秒内复活"},
+        {"对面中塔还在就提醒我别压过河", "?", "对面中塔掉了提醒我去游走", "敌方中路防御塔被摧毁"},
+        {"tell me to back off if i'm below half hp and zed is alive", "?", "tell me to back off if i'm below half hp",
+         "我的血量低于50%"},
+        {"when i'm level 6 and my laner has flash tell me to wait", "?",
+         "when i'm level 6 and my laner has no flash tell me to go in", "我到6级, 对位没有闪现"},
+        {"when their top dies ping me to split, when he's back ping me to leave", "?",
+         "when their top dies ping me to split", "敌方上单阵亡"},
+        {"提醒我猥琐点直到六级", "我等级小于6级, 每隔120秒", "六级提醒我打他", "我到6级"},
         {"30 seconds before baron say ward", "大龙刷新前30秒", "30 seconds before the cannon wave say shove", "?"},
     };
     const auto expect = [](std::string_view said, std::string_view meant) {
