@@ -208,9 +208,20 @@ TEST_F(SaidReminders, WaitInTheCompanionUntilHeSavesThem) {
     understand("null", R"({"kind": "not_reminder"})");
     write("who is winning");
     wait_for_chat("back off at seven", "The old draft wasn't saved.");
+    understand("null", R"({"kind": "clarify", "reason": "self_check_failed", "message": "Nobody can see that."})");
+    write("remind me when he is angry");
+    wait_for_chat("remind me when he is angry", "Nobody can see that.");
     press_enter();
     program->wait_until("companion-input", "document.body.innerText.includes('Reminder saved.')");
     EXPECT_EQ(stored_rules()[1]["text"], Json("Back off"));
+    understand(
+        R"({"conditions": ["我金币至少{missing_a}"], "operator": "and", "text": "Recall", "sessionOnly": false})",
+        R"({"kind": "clarify", "missing": [{"conditionIndex": 0, "field": "value", "unit": "", "min": 0,
+                   "max": 10000, "suggestions": []}]})");
+    write("remind me to recall when I have enough gold");
+    program->wait_until("companion-input", "document.body.innerText.includes('Write me the number.')");
+    EXPECT_EQ(program->evaluate("companion-input", "document.querySelector('.decision') === null"), Json(true))
+        << "nobody waits for 0 gold";
 }
 
 TEST_F(SaidReminders, ATrialIsOfferedInTheGame) {

@@ -30,7 +30,8 @@ const Numbers = ({ reply, answer }: { reply: OpenReply; answer: Answer }) => {
     const [values, setValues] = useState<Record<string, number>>({});
     const open = reply.missing!.find((each) => !(keyOf(each) in values));
     if (!open) return null;
-    const suggested = open.suggestions.length ? open.suggestions : [open.min];
+    const { suggestions } = open;
+    if (!suggestions.length) return <p class="scrolls">{t.writeNumber}</p>;
     const rule = reply.pendingRule!;
     const choose = (value: number) => {
         const chosen = { ...values, [keyOf(open)]: value };
@@ -38,7 +39,7 @@ const Numbers = ({ reply, answer }: { reply: OpenReply; answer: Answer }) => {
         const isDone = reply.missing!.every((each) => keyOf(each) in chosen);
         if (isDone) void answer("reminders_answer", { clarificationId: reply.clarificationId, values: chosen });
     };
-    const asked = { ...rule, conditions: [withNumber(rule.conditions, open, suggested[0]!)[open.conditionIndex]!] };
+    const asked = { ...rule, conditions: [withNumber(rule.conditions, open, suggestions[0]!)[open.conditionIndex]!] };
     return (
         <>
             <p class="scrolls">
@@ -46,7 +47,7 @@ const Numbers = ({ reply, answer }: { reply: OpenReply; answer: Answer }) => {
                 <span>{when(asked)}</span>
             </p>
             <div class="decision">
-                {suggested.map((value) => (
+                {suggestions.map((value) => (
                     <Button key={value} do={() => choose(value)}>
                         {value}
                         {(units as Record<string, string>)[open.unit] ?? open.unit}

@@ -35,6 +35,9 @@ export interface ReminderReply<Rule = object> {
     /** Until when it can be confirmed or answered. */
     expiresAtMs?: number;
 
+    /** What still waits for his answer beside this one. */
+    pendingDialogue?: ReminderReply<Rule>;
+
     /** With "preview". */
     previewId?: string;
     preview?: {

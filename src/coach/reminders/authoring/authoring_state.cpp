@@ -65,7 +65,10 @@ Json parse_needed_reply() {
 
 Json dialogue_reply(const AuthoringState& state, const AuthoringTurn& turn, std::string_view kind,
                     std::string_view text) {
-    Json reply = told(kind, text);
+    return beside_dialogue(state, turn, told(kind, text));
+}
+
+Json beside_dialogue(const AuthoringState& state, const AuthoringTurn& turn, Json reply) {
     if (is_live(state.dialogue, turn)) reply.set("pendingDialogue", state.dialogue->payload);
     return reply;
 }

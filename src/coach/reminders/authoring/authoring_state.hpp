@@ -87,7 +87,8 @@ Json authoring_reply(std::string_view kind, std::string message);
 Json told(std::string_view kind, std::string_view text);  // by the text's key
 Json parse_needed_reply();
 Json dialogue_reply(const AuthoringState& state, const AuthoringTurn& turn, std::string_view kind,
-                    std::string_view text);  // shows what is still open
+                    std::string_view text);
+Json beside_dialogue(const AuthoringState& state, const AuthoringTurn& turn, Json reply);  // shows what is still open
 void remember_reply(AuthoringState& state, const AuthoringTurn& turn, const Json& reply);
 
 // Begun by a draft: the rest is filled in by build_reminder_preview.

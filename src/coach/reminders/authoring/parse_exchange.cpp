@@ -73,7 +73,7 @@ public:
             state_.dialogue.reset();
             replaces_draft_ = true;
         }
-        if (!result_["reason"].is_null()) return marked(tell_reason());
+        if (!result_["reason"].is_null()) return marked(beside_dialogue(state_, turn_, tell_reason()));
         if (one_of(kind_, {"not_reminder", "cancel", "empty"})) return end_talk();
         if (one_of(kind_, {"update_last", "delete_last"}))
             if (auto reply = check_last_rule()) return *std::move(reply);

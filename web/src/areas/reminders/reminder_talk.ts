@@ -35,7 +35,8 @@ export const useReminderTalk = (deck?: Deck, saved?: () => unknown) => {
             setAway(undefined);
             // Before anything else: a plan that is switched on later would end what is open then.
             if (!deck && !target) setTarget(await ownPlan(ownPlanName));
-            const next = withSteadyEnd(await doing());
+            const told = await doing();
+            const next = { ...withSteadyEnd(told), pendingDialogue: told.pendingDialogue && withSteadyEnd(told.pendingDialogue) };
             setReply(next);
             if (next.kind === "saved") {
                 await library.again(); // what follows must know of it
@@ -93,7 +94,7 @@ export const useReminderTalk = (deck?: Deck, saved?: () => unknown) => {
                     ? ask<Reply>("reminders_confirm", { previewId: reply!.previewId, accept: false })
                     : ask<Reply>("reminders_answer", { clarificationId: reply!.clarificationId, cancel: true }),
             ),
-        forget: () => setReply(undefined),
+        forget: () => setReply(reply?.pendingDialogue),
     };
 };
 export type ReminderTalk = ReturnType<typeof useReminderTalk>;
