@@ -106,8 +106,8 @@ Part next_request(Part sentence) {
                     first == end ? end : std::find_if(first + 1, end, [](const Word&word) { return word.as("ask"); });
     Place begin = next;
     while (begin > first && !means_any(*(begin - 1), {"stop", "and"})) --begin;
-    const bool are_two = next != end && begin > first && std::any_of(sentence.begin(), begin, tells_when);
-    return are_two && std::any_of(begin, end, tells_when) ? Part(begin, end) : Part();
+    if (next == end || begin <= first || std::none_of(sentence.begin(), begin, tells_when)) return {};
+    return (begin - 1)->text.ends_with("when") || std::any_of(begin, end, tells_when) ? Part(begin, end) : Part();
 }
 
 }

@@ -1,6 +1,7 @@
 #include "service/reader/reminders/left_out.hpp"
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
@@ -90,9 +91,7 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
         std::size_t first = i, last = i;
         while (first > 0 && !ends(first - 1)) --first;
         while (last + 1 < when.size() && !ends(last + 1)) ++last;
-        for (std::size_t at = first; at <= last; ++at)
-            if (held[at]) return true;
-        return false;
+        return std::ranges::any_of(std::views::iota(first, last + 1), [&](std::size_t at) { return held[at]; });
     };
     const Denials denials = denials_in(when, phrase, held, kind == "cant");
     LeftOut left;

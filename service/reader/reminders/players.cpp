@@ -119,6 +119,7 @@ Settled settle_players(std::string phrase, const Scene& scene) {
                                     : is_friend(subject->action, scene);
     if (!is_ours)
         if (auto minute = minute_of_level(subject->action)) return *std::move(minute);
+    if (is_ours && subject->action.contains("闪现")) return {{}, "mates_flash"};
     const std::string_view side = is_ours ? ours : subject->side == open_side || player ? theirs : subject->side;
     // Without his role: "敌方「亚索」阵亡", and of "敌方上单阵亡" that is all there is.
     if (subject->name.empty() || !needs_role(subject->action)) {

@@ -141,7 +141,7 @@ private:
         const bool is_doubtful = take_start(all, perhaps);
         const std::size_t end = all.find(either);
         std::string likeliest(all.substr(0, end));
-        if (is_about_absent_champion(likeliest, match_)) return false;
+        if (is_about_absent_champion(likeliest, match_)) return add_note(note("absent")), false;
         if (std::string_view rest = likeliest; take_start(rest, "从现在起")) likeliest = from_now(rest);
         const std::string named = likeliest;
         Settled settled = settle_players(std::move(likeliest), {said_, text_of(reading_["spec"]["text"]), match_});

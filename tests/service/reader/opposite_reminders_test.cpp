@@ -123,6 +123,8 @@ TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
          "when i'm level 6 and my laner has no flash tell me to go in", "我到6级, 对位没有闪现"},
         {"when their top dies ping me to split, when he's back ping me to leave", "?",
          "when their top dies ping me to split", "敌方上单阵亡"},
+        {"when zed dies remind me to push and when he is back tell me to play safe", "?",
+         "when zed dies remind me to push", "哪方「劫」阵亡"},
         {"提醒我猥琐点直到六级", "我等级小于6级, 每隔120秒", "六级提醒我打他", "我到6级"},
         {"30 seconds before baron say ward", "大龙刷新前30秒", "30 seconds before the cannon wave say shove", "?"},
     };

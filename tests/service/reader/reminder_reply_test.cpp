@@ -109,6 +109,15 @@ TEST(ReminderReply, SaysWhatItCannotKnow) {
     EXPECT_EQ(reply("nice weather today")["kind"], Json("not_reminder"));
 
     EXPECT_EQ(reply("remind me to ward")["missing"].size(), 1U) << "how often, he is asked outside a match";
+
+    Json match = parsed(R"({"players": [{"championName": "Yasuo", "role": "MID", "side": "ally"}]})");
+    const auto told = [&](std::string_view said) {
+        return std::string(text_of(reply(said, "settings", match)["message"]));
+    };
+    EXPECT_TRUE(
+        told("when yasuo has no flash tell me to stay near").starts_with("I only keep track of enemies' Flashes"));
+    for (int others = 0; others < 9; ++others) match.member("players").push(parsed(R"({"championName": "Lux"})"));
+    EXPECT_EQ(told("when zed is dead tell me to push"), "That champion isn't in this match.");
 }
 
 // Only an editor without an open draft has a place to tell what was replaced.
