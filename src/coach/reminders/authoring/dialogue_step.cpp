@@ -73,7 +73,9 @@ private:
     bool saves() const {
         if (turn_.in_game || !one_of(ascii_lower(text_), {"save", "保存"})) return false;
         if (!state_.dialogue) return has_just_replied();
-        return is_open() && !state_.dialogue->question && state_.dialogue->draft.action != "delete";
+        // Who comes too late hears that, and gets no reminder to save something.
+        return belongs_to(state_.dialogue, turn_) && !state_.dialogue->question &&
+               state_.dialogue->draft.action != "delete";
     }
     // With its question mark
     bool is_question() const { return is_question_text(trim(text_of(turn_.request["text"]))); }

@@ -102,7 +102,8 @@ TEST(ReminderAuthoring, SaveIsAnOrdinaryWordUnlessAPreviewWaits) {
     EXPECT_EQ(says("save"), "none") << "said to friends";
     player.in_game = false;
     player.now_ms += 180'000;
-    EXPECT_EQ(says("save"), "none") << "too late";
+    EXPECT_EQ(says("save"), "expired") << "too late";
+    EXPECT_EQ(says("save"), "none") << "nothing waits any more";
 
     EXPECT_EQ(player.kind(R"({"text": "删除「旧的」"})"), "preview");
     EXPECT_EQ(says("save"), "none") << "nor does it delete";
