@@ -245,8 +245,8 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
             !says_any(when, {"opponent"}) && conditions.why.empty())
             conditions.why = "opponent";
         if (conditions.refusal.empty()) add_company(conditions, when, filling, says);
-        const bool is_from_now = filled->starts_with(from_now);
-        LeftOut left = left_out(is_from_now ? "at_time" : kind, *filled, when, says, filling);
+        LeftOut left = left_out(filled->starts_with(from_now) ? "at_time" : kind,
+                                also->ends_with("存活") ? *also : *filled, when, says, filling);
         // "He isn't 6 and | I am" compares the two.
         const bool is_compared = says_any(when, {"self"}) && says_any(when, {"foe"});
         if (!left.excluded.empty() && !is_compared && conditions.why != "time_alone" &&

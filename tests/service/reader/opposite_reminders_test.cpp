@@ -125,6 +125,7 @@ TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
          "when their top dies ping me to split", "敌方上单阵亡"},
         {"when zed dies remind me to push and when he is back tell me to play safe", "?",
          "when zed dies remind me to push", "哪方「劫」阵亡"},
+        {"every 90 seconds ward river if i'm not dead", "每隔90秒, 我存活", "ward river if i'm dead", "我阵亡"},
         {"提醒我猥琐点直到六级", "我等级小于6级, 每隔120秒", "六级提醒我打他", "我到6级"},
         {"30 seconds before baron say ward", "大龙刷新前30秒", "30 seconds before the cannon wave say shove", "?"},
     };
