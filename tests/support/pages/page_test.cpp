@@ -75,8 +75,10 @@ bool PageTest::end_web_processes() {
         std::uint32_t ancestor = pid;  // their parents lead here
         while (ancestor > 1 && ancestor != own_process_id()) ancestor = all[ancestor].parent;
         if (process.name != "WebKitWebProcess" || ancestor != own_process_id()) continue;
+        const auto handle = ProcessHandle::open(pid);
+        if (!handle) continue;  // one of an earlier application, which has just ended
         was_there = true;
-        EXPECT_TRUE(ProcessHandle::open(pid)->end());
+        EXPECT_TRUE(handle->end());
     }
     return was_there;
 }

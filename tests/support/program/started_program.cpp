@@ -140,7 +140,8 @@ Json StartedProgram::flushed_by_windows() { return ask(Json::object({{"flushes",
 
 void StartedProgram::end_web_processes() {
     for (const ProcessEntry& process : list_processes())
-        if (process.name == "WebKitWebProcess") ProcessHandle::open(process.pid).value().end().value();
+        if (process.name == "WebKitWebProcess")
+            if (const auto handle = ProcessHandle::open(process.pid)) handle->end().value();
 }
 
 Json StartedProgram::evaluate_if_there(std::string_view window, std::string_view script) {
