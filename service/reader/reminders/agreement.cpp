@@ -350,23 +350,9 @@ std::string_view kind_of_health(std::string_view found, Part when) {
     return means_any(*owner, {"him", "opponent"}) && says_any(when, {"self"}) ? "his_health" : found;
 }
 
-// "They have | 5 | up" compares nobody.
-bool are_all_alive(Part when) {
-    const auto is_all = [](const Word& word) {
-        return std::ranges::any_of(word.meanings, [](const Meaning& each) {
-            return one_of(each.group, {"number", "people", "foes", "friends"}) && each.value == "5";
-        });
-    };
-    const auto is_count = [](const Word& word) { return means_any(word, {"number", "people", "foes", "friends"}); };
-    return std::ranges::count_if(when, is_count) == 1 && std::ranges::any_of(when, is_all) &&
-           says_any(when, {"alive", "lives", "spawn"}) &&
-           !says_any(when,
-                     {"die", "more", "less", "fewer", "advantage", "ahead", "behind", "missing", "lacking", "low"});
-}
-
 // "Nobody | is dead", "没死"
 std::string_view kind_of_life(std::string_view found, Part when) {
-    if (!one_of(found, {"dies", "respawns", "we_ace", "they_ace", "more_alive", "fewer_alive"})) return found;
+    if (!one_of(found, {"dies", "comes", "respawns", "we_ace", "they_ace", "more_alive", "fewer_alive"})) return found;
     const auto is_enemy = [](const Word& word) { return word.as("foe") && !word.as("unsided"); };
     if (says_any(when, {"last_alive"})) return std::ranges::any_of(when, is_enemy) ? "more_alive" : "fewer_alive";
     const Place nobody = first_of(when, {"nobody"});
@@ -375,7 +361,10 @@ std::string_view kind_of_life(std::string_view found, Part when) {
     if (found == "more_alive" && says_any(when, {"objective"}) &&
         !says_any(when, {"alive", "die", "more", "less", "fewer", "advantage", "ahead", "behind"}))
         return "enemies_at";
-    return found == "dies" && says_any(when, {"alive", "not_dead"}) && !says_any(when, {"die"}) ? "respawns" : found;
+    return one_of(found, {"dies", "comes"}) && says_any(when, {"alive", "lives", "not_dead"}) &&
+                   !says_any(when, {"die"})
+               ? "respawns"
+               : found;
 }
 
 // "When | Lee | isn't 6"
@@ -391,7 +380,6 @@ const Word* owner_of_level(Part when) {
 }
 
 std::string_view agreeing_kind(std::string_view found, Part when) {
-    if (one_of(found, {"more_alive", "fewer_alive"}) && are_all_alive(when)) return "all_alive";
     if (one_of(found, {"my_health", "his_health"})) return kind_of_health(found, when);
     // "They | no longer | have mid tower": who is without it has lost it.
     const bool is_tower = one_of(found, {"our_tower", "their_tower", "tower"});
@@ -466,6 +454,7 @@ void name_whom_it_meets(std::string_view kind, std::vector<Word>& when) {
                                   std::ranges::any_of(when, [&](const Word& word) { return word.as(wanted); });
             if (!is_other) continue;
             forget(when[at]);
+            when[at].plain.push_back({"in_other_state", ""});
             std::erase_if(when[at].meanings, [](const Meaning& each) { return each.group == "everybody"; });
         }
     }

@@ -53,8 +53,6 @@ std::string_view moment_of_deed(std::string_view text, Part sentence) {
     return has_talk ? "" : "every";
 }
 
-bool ends_clause(const Word& word) { return word.as("stop") != nullptr; }
-
 // "Just | dodge", "please | don't tilt", but "我要 | 上王者"
 bool is_light(const Word& word) {
     return means_any(word, {"fill", "then", "please", "joint", "polite", "particle"}) && !word.as("no") &&
@@ -71,11 +69,9 @@ bool begins_with_deed(Part clause) {
 
 bool is_order_to_himself(Part sentence) {
     if (says_any(sentence, {"ask", "question", "about_program"})) return false;
-    for (auto first = sentence.begin(); first < sentence.end(); ++first) {
-        const auto last = std::find_if(first, sentence.end(), ends_clause);
-        if (begins_with_deed({first, last})) return true;
-        first = last;
-        if (last == sentence.end()) break;
+    for (auto first = sentence.begin(); first != sentence.end(); ++first) {
+        const bool begins_clause = first == sentence.begin() || (first - 1)->as("stop");
+        if (begins_clause && begins_with_deed({first, sentence.end()})) return true;
     }
     return false;
 }

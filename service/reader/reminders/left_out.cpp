@@ -110,12 +110,18 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
         // no beside what is held: "I | don't have | 1300 gold".
         // "30 sec | before cannon wave": of a moment that holds no time
         const bool is_lead = word.as("notice") && !phrase.contains("秒") && says_any(when, {"before"});
+        // "Our jungler is top, | their jungler | is bot": of a phrase about the one
+        const bool is_of_other_side =
+            word.as("role") && !word.as("unsided") &&
+            (word.as("foe") ? phrase.starts_with("我方") : starts_with_any(phrase, {"对面", "敌方"}));
         // Why he asks may stand in another clause: "…, that's when I usually get ganked".
         const bool is_beside = is_beside_held(i, false), is_joined = is_beside && !is_beside_held(i, true),
-                   is_another = filling.fellow_of(i) || is_lead || is_other_spell(kind, word),
+                   is_another = filling.fellow_of(i) || is_of_other_side || word.as("in_other_state") || is_lead ||
+                                is_other_spell(kind, word),
                    is_denial = is_beside && means_any(word, {"not", "negation"}),
                    changes_it = is_count(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
-        const bool is_near_it = kind == "cant" || !(is_another || is_denial || (changes_it && !goes_with(kind, word)));
+        const bool is_near_it =
+            kind == "cant" ? !is_of_other_side : !(is_another || is_denial || (changes_it && !goes_with(kind, word)));
         if (is_near_it && !(changes_it && is_joined)) continue;
         ++left.more;
         if (!left.words.empty() && word.text.data() < told.end()) continue;

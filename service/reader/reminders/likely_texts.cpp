@@ -72,10 +72,17 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
                                rest = between(place, sentence.back().text.end());
         return rest.starts_with(no) && rest.size() > no.size() && before.ends_with(rest.substr(no.size(), no.size()));
     };
+    // "Ward | at 8, | 12 and 16 minutes"
+    const auto parts_list = [&](std::size_t last) {
+        const Word* word = likelihood.tokens[last].word;
+        return &sentence.back() - word > 1 && is_amount(*word) && means_any(word[1], {"stop", "and"}) &&
+               is_amount(word[2]);
+    };
     std::vector<LikelyText> texts;
     for (std::size_t begin = 0; begin < count; ++begin)
         for (std::size_t end = begin; end < count; ++end)
-            if (parts(begin) && parts(end + 1) && !parts_question(begin) && likelihood.tokens[end].key != ",")
+            if (parts(begin) && parts(end + 1) && !parts_question(begin) && !parts_list(end) &&
+                likelihood.tokens[end].key != ",")
                 texts.push_back(likelihood.of(begin, end));
     std::ranges::stable_sort(texts, std::greater{}, &LikelyText::likelihood);
     if (texts.size() > most) texts.resize(most);

@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "service/reader/language/documents.hpp"
+#include "service/reader/reminders/denials.hpp"
 #include "service/reader/reminders/left_out.hpp"
 #include "service/reader/reminders/likely_texts.hpp"
 #include "service/reader/reminders/said_moment.hpp"
@@ -185,6 +186,14 @@ std::vector<Reading> readings_of(const std::vector<Word>& whole) {
             readings.push_back({several, text, std::move(two.conditions), std::move(evidence)});
         }
     }
+    // "Our jungler is top" and "our jungler is bot" never hold together.
+    std::erase_if(readings, [](const Reading& reading) {
+        const auto phrases = reading.conditions.phrases.items();
+        return reading.conditions.joined != "or" && std::ranges::any_of(phrases, [&](const Json& phrase) {
+                   Json other = Json::array({phrase});
+                   return turn_round(other) && std::ranges::find(phrases, std::as_const(other)[0]) != phrases.end();
+               });
+    });
     weigh(readings);
     return readings;
 }

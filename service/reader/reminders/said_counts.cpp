@@ -89,15 +89,6 @@ void count_the_unseen(std::vector<Word>& when) {
     }
 }
 
-// "我旁边有 | 三个队友": the player himself is counted, too.
-void count_himself(std::vector<Word>& when) {
-    constexpr double all = 5;
-    for (Word& word : when)
-        if (word.as("friends") && says_any(when, {"near"}))
-            word.meanings.push_back(
-                {"with_mates", fmt::format("{:.0f}", std::min(all, value_in(word, "friends") + 1))});
-}
-
 // "They have 4 top, | 1 | missing": so many, and not those who are seen
 void count_the_missing(std::vector<Word>& when) {
     // "Nobody | of | them | is | missing"
@@ -127,7 +118,9 @@ void count_more_than(std::vector<Word>& when) {
             continue;
         }
         const bool is_chinese = one_of(before, {"超过", "超过了", "多于"}) && (at < 2 || when[at - 2].text != "不");
-        if (!before.ends_with("more than") && !before.ends_with("over") && !is_chinese) continue;
+        // "More kills | than | 3"
+        const bool is_than = before.ends_with("more than") || (before == "than" && says_any(when, {"more"}));
+        if (!is_than && !before.ends_with("over") && !is_chinese) continue;
         for (Meaning& meaning : when[at].meanings)
             if (const auto count = parse_u64(meaning.value);
                 count && one_of(meaning.group, {"kills", "deaths", "assists", "people", "number", "times", "foes"}))
@@ -233,7 +226,6 @@ void tell_counts(std::string_view kind, std::vector<Word>& when) {
         count_the_unseen(when);
     }
     if (one_of(kind, {"unseen", "several_unseen"})) count_the_missing(when);
-    if (kind == "alone") count_himself(when);
 }
 
 }

@@ -84,7 +84,8 @@ std::vector<std::string> same_for_others(std::string_view kind, Part when, Filli
         std::vector<Word> other = rest;
         other[*fellow].meanings = std::exchange(other[at].meanings, {});
         const auto filled = first_filled(kind, other);
-        if (!filled || *filled == "开局0秒" || *filled == first_filled(kind, when)) continue;
+        if (!filled || filled->contains(either) || *filled == "开局0秒" || *filled == first_filled(kind, when))
+            continue;
         // "Between levels 3 and 6" begins at 3.
         if (first == 0 || !ascii_equal(when[first - 1].text, "between")) others.push_back(*filled);
         filling.take_as(at, *fellow);
@@ -289,10 +290,6 @@ std::optional<Conditions> moment_of(std::string_view kind, std::string_view text
     if (is_for_friend(text)) ask_whose(conditions->phrases, when);
     // "Bear shows bot": somebody, and perhaps not their jungler
     conditions->is_unsure |= kind == "jungler_seen" && !says_any(when, {"jungler", "role", "champion", "him", "gank"});
-    // "Zed is dead | but | Lee is alive": one of them alone may not be it.
-    conditions->is_unsure |= std::ranges::any_of(when, [](const Word& word) {
-        return std::ranges::any_of(word.plain, [](const Meaning& each) { return each.group == "and"; });
-    });
     // "Our ADC has more gold than theirs": only his own lane is compared.
     conditions->is_unsure |=
         says_any(when, {"mate"}) && text_of(std::as_const(conditions->phrases)[0]).starts_with("对位");

@@ -70,6 +70,8 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
             continue;
         const std::size_t parted = conditions.phrases.size();
         if (!add_condition(conditions, kind_beside(other.kind, second), counted(other.kind, second))) continue;
+        // "I'm 6 and | he isn't" lacks no number, and "bot dies and | I have 1000 gold" isn't one of the two.
+        if (!conditions.missing.empty() || (conditions.joined == "or" && !says_any(when, {"or"}))) continue;
         if (other.kind != "every") drop_intervals(conditions.phrases, parted, conditions.phrases.size());
         if (one.kind != "every") drop_intervals(conditions.phrases, 0, parted);
         const auto phrases = std::as_const(conditions.phrases).items();

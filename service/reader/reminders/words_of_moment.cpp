@@ -27,7 +27,7 @@ void heed_place_of_fight(std::vector<Word>& when) {
 void tell_alive_from_respawn(std::vector<Word>& when) {
     if (says_any(when, {"respawn", "back", "soon", "time"})) return;
     for (Word& word : when)
-        if (word.as("alive")) word.meanings.push_back({"still_alive", ""});
+        if (means_any(word, {"alive", "lives"})) word.meanings.push_back({"still_alive", ""});
 }
 
 // "The second I use it": a thing, not somebody. "When Kayle is 16 we've got to end": it isn't about us.

@@ -76,6 +76,19 @@ TEST(ReminderReader, TakesNoExceptionForTheMoment) {
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
 
+TEST(ReminderReader, HoldsEachOfSeveralConditions) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"my jungler is bot and their jungler is top, remind me to play safe",
+         "我方打野在下半区, 对面打野30秒内在上半区露过头: Play safe"},
+        {"when i die and their mid is up tell me to warn my team", "我阵亡, 敌方中单存活: Warn my team"},
+        {"when i have more kills than 3 tell me to snowball", "我击杀数至少4: Snowball"},
+        {"remind me to back at 8, 12 and 16 minutes", "开局480秒 or 开局720秒 or 开局960秒: Back"},
+        {"对面打野不在上路提醒我推线", "对面打野30秒内在下半区露过头: 推线"},
+        {"我们打野在下，对面打野在上的时候提醒我打小龙", "也许：我方打野在下半区: 打小龙"},
+    };
+    for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
+}
+
 // A no, "less than" or "until" beside what the moment holds
 TEST(ReminderReader, TurnsRoundWhatHeDenies) {
     const std::pair<const char*, const char*> cases[] = {
