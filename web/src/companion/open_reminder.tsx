@@ -74,7 +74,7 @@ export const OpenReminder = ({ reply, answer }: { reply: OpenReply; answer: Answ
                 <div class="decision">
                     <Button do={() => answer("reminders_confirm", { previewId, accept: false })}>{t.no}</Button>
                     <Button main do={() => save(reply, answer)}>
-                        {t.does[preview.action]}
+                        {t.does[reply.templateTrial ? "try" : preview.action]}
                     </Button>
                 </div>
             </>

@@ -40,6 +40,8 @@ export interface ReminderReply<Rule = object> {
 
     /** With "preview". */
     previewId?: string;
+    /** It is for this match alone, and isn't saved. */
+    templateTrial?: boolean;
     preview?: {
         action: "create" | "update" | "delete";
         /** The sentence that it was made of. */

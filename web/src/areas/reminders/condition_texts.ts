@@ -90,7 +90,7 @@ export const zh = {
         cannon_wave: "炮车兵出兵后 {value}",
         game_phase: "{phase}",
         gold: "我的金币{compare} {value}",
-        lane_return: "{who}回到线上还要{compare} {value} 秒",
+        lane_return: "{who}回到线上所需的时间{compare} {value} 秒",
         stat: "{whose}{metric}{compare} {value}",
         self_vitals: "我的{metric}不超过 {value}",
         item_category: "{who}有了{category}",

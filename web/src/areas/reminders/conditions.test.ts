@@ -40,7 +40,7 @@ test.each<[Condition, string, string]>([
     [{ ...own, metric: "kills", compare: "gt", value: 11 }, "I have more than 11 kills", "我的击杀超过 11"],
     [{ ...own, team: "enemy", metric: "creepScore", compare: "gt", value: 90 }, "my lane opponent has more than 90 CS", "对位的补刀超过 90"],
     [{ ...own, ...corki, metric: "level", compare: "gte", value: 9 }, "enemy 飞机's level is at least 9", "对面飞机的等级至少 9"],
-    [{ ...own, metric: "lane_return", compare: "lt", value: 10 }, "I can be back in lane in less than 10 s", "我回到线上还要不到 10 秒"],
+    [{ ...own, metric: "lane_return", compare: "lt", value: 10 }, "I can be back in lane in less than 10 s", "我回到线上所需的时间不到 10 秒"],
     [{ ...own, kind: "life_state", dead: true }, "I'm dead", "我阵亡中"],
     [{ ...own, team: "enemy", position: "JUNGLE", metric: "isDead", value: 1 }, "their jungler is dead", "对面打野阵亡中"],
     [{ ...corki, kind: "life_state", dead: false }, "enemy 飞机 is alive", "对面飞机活着"],

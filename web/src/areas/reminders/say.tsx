@@ -52,7 +52,7 @@ const Preview = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
     const t = useTexts(texts);
     const { action, rule, notes } = reply.preview!;
     const [edited, edit] = useState<Rule>();
-    const canEdit = action === "create" && !edited && !("templateTrial" in reply);
+    const canEdit = action === "create" && !edited && !reply.templateTrial;
     return (
         <>
             {edited ? (
@@ -77,7 +77,7 @@ const Preview = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
             {notes && <small>{[t.notes, ...notes].join(" ")}</small>}
             <menu>
                 <Button main disabled={talk.busy} do={() => talk.save(edited)}>
-                    {t.actions[action]}
+                    {t.actions[reply.templateTrial ? "try" : action]}
                 </Button>
                 {canEdit && <Button do={() => edit(rule)}>{t.edit}</Button>}
                 <Button do={talk.cancel}>{t.cancel}</Button>
