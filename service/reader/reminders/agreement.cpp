@@ -397,6 +397,7 @@ std::string_view agreeing_kind(std::string_view found, Part when) {
         return (flash != when.end() && is_own_flash(when, flash)) || has_flash(when) ? "cant" : found;
     }
     if (found == "cant" && says_any(when, {"healthy"}) && says_any(when, {"negation"})) return "my_health";
+    if (found == "before_level" && says_any(when, {"not_before"})) found = "level";
     const Word* levelled = found == "level" ? owner_of_level(when) : nullptr;
     if (levelled && is_named(*levelled)) return "others_level";
     found = kind_of_lead(kind_of_life(found, when), when);

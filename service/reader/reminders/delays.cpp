@@ -1,6 +1,7 @@
 #include "service/reader/reminders/delays.hpp"
 #include <algorithm>
 #include "base/core/text.hpp"
+#include "service/reader/reminders/filling.hpp"
 
 namespace tarnivel::reader {
 
@@ -41,7 +42,9 @@ std::optional<double> take_delay(std::vector<Word>& words) {
     for (std::size_t at = 0; at < words.size(); ++at) {
         const Meaning* time = words[at].as("time");
         const Part all = words;
-        if (!time ||
+        // "Every | minute | after we take it"
+        const bool is_repeated = at > 0 && is_interval(words[at - 1], words[at]);
+        if (!time || is_repeated ||
             (!is_followed(all.first(at), all.subspan(at + 1)) && !is_preceded(all.first(at), all.subspan(at + 1))))
             continue;
         const auto seconds = parse_f64(time->value);

@@ -61,7 +61,7 @@ bool is_between(const Word& word) {
 Place denied_by(Part when, Place no) {
     const bool is_above_it = is_above(*no), is_less = is_above_it || no->as("short_of"),
                is_before = no->text.ends_with("前") && no->as("before");
-    const bool is_until = no->as("until") || ascii_equal(no->text, "before");
+    const bool is_until = no->as("until") || (no->as("before") && ascii_equal(no->text, "before"));
     if (!is_less && !is_before && !is_until && !means_any(*no, {"not", "negation"})) return when.end();
     // "带 | 没带 | 点燃" asks whether.
     if (no != when.begin() && (no->text.ends_with((no - 1)->text) || (is_less && (no - 1)->as("short_of"))))

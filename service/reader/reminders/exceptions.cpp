@@ -56,7 +56,7 @@ std::optional<Exception> exception_in(std::string_view said, Part sentence) {
     if (end != sentence.end() && end->as("otherwise")) ++end;
     const std::string_view after = end == sentence.end() ? "" : between(end->text.data(), said.end());
     Exception found{joined(before, after), "", std::string(words)};
-    if (inside != sentence.end() && inside->as("before")) {
+    if (inside != sentence.end() && means_any(*inside, {"before", "not_before"})) {
         found.is_wanted = true;
         ++inside;
     }

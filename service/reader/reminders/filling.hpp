@@ -7,6 +7,9 @@
 
 namespace tarnivel::reader {
 
+// "They're missing: remind me | every | 30 seconds": how often, but "once a | minute | before dragon"
+bool is_interval(const Word& word, const Word& next);
+
 // Fills the places of a phrase, "{side}拿下{objective}". A place takes the first thing that somebody said of the groups
 // that it names, each said thing once, and else what stands after "=".
 class Filling {
@@ -24,7 +27,7 @@ public:
     void take_as(std::size_t word, std::size_t fellow) { taken_[word] = taken_[fellow]; }
 
 private:
-    std::optional<std::string> value_for(std::string_view place);
+    std::optional<std::string> value_for(std::string_view place, bool is_how_often);
 
     Part words_;
     std::vector<const Meaning*> taken_;

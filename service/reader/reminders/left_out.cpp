@@ -52,7 +52,8 @@ private:
 bool is_name(const Word& word) { return means_any(word, {"champion", "role", "objective", "opponent", "item"}); }
 
 bool is_twist(const Word& word) {
-    return means_any(word, {"untold", "exception", "negation", "until", "range", "fraction"}) || word.text == "外";
+    return means_any(word, {"untold", "exception", "negation", "until", "range", "fraction", "lane_pushed"}) ||
+           word.text == "外";
 }
 
 // "No Flash and no | teleport"
@@ -116,19 +117,21 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
             (word.as("foe") ? phrase.starts_with("我方") : starts_with_any(phrase, {"对面", "敌方"}));
         // Why he asks may stand in another clause: "…, that's when I usually get ganked".
         const bool is_beside = is_beside_held(i, false), is_joined = is_beside && !is_beside_held(i, true),
+                   is_rhythm = i + 1 < when.size() && !held[i + 1] && is_interval(word, when[i + 1]),
                    is_another = filling.fellow_of(i) || is_of_other_side || word.as("in_other_state") || is_lead ||
-                                is_other_spell(kind, word),
+                                is_rhythm || is_other_spell(kind, word),
                    is_denial = is_beside && means_any(word, {"not", "negation"}),
                    changes_it = is_count(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
-        const bool is_near_it =
-            kind == "cant" ? !is_of_other_side : !(is_another || is_denial || (changes_it && !goes_with(kind, word)));
+        const bool is_near_it = kind == "cant" ? !is_of_other_side && !is_rhythm
+                                               : !(is_another || is_denial || (changes_it && !goes_with(kind, word)));
         if (is_near_it && !(changes_it && is_joined)) continue;
         ++left.more;
         if (!left.words.empty() && word.text.data() < told.end()) continue;
-        if (!left.words.empty()) left.words += "…";
+        const std::string_view gap = left.words.empty() ? "" : between(told.end(), word.text.data());
+        left.words += trim(gap).empty() ? gap : "…";
         // "No | potion"
-        const bool goes_on =
-            means_any(word, {"not", "negation"}) && i + 1 < when.size() && !held[i + 1] && !when[i + 1].as("stop");
+        const bool goes_on = is_rhythm || (means_any(word, {"not", "negation"}) && i + 1 < when.size() &&
+                                           !held[i + 1] && !when[i + 1].as("stop"));
         told = between(word.text.data(), when[i + goes_on].text.end());
         left.words += told;
     }

@@ -62,7 +62,9 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     const std::size_t count = likelihood.tokens.size();
     // "说下 | 去偷龙": it begins and ends with whole words.
     const auto parts = [&](std::size_t at) {
-        return at == 0 || at >= count || likelihood.tokens[at].word != likelihood.tokens[at - 1].word;
+        if (at == 0 || at >= count) return true;
+        const Word &last = *likelihood.tokens[at - 1].word, &next = *likelihood.tokens[at].word;
+        return &last != &next && !(last.as("not_before") && next.as("not_before"));
     };
     // "问问我要 | 不要去": that asks whether, and forbids nothing.
     const auto parts_question = [&](std::size_t at) {

@@ -87,10 +87,6 @@ void add_moment(Evidence& evidence, Conditions& conditions, std::string_view end
 
 // "Every 2 minutes | until baron spawns", "大龙刷新之前，| 每两分钟": takes off what ends it, if it's no time or level.
 std::string_view take_end(std::vector<Word>& words, std::string_view text) {
-    // But "once a | minute | before dragon"
-    const auto is_interval = [](const Word& word, const Word& next) {
-        return word.as("every") && next.as("time") && !ascii_lower(word.text).starts_with("once");
-    };
     const auto every = std::ranges::adjacent_find(words, is_interval);
     if (every == words.end()) return {};
     const auto ends = [&](const Word& word) {
@@ -186,12 +182,14 @@ std::vector<Reading> readings_of(const std::vector<Word>& whole) {
             readings.push_back({several, text, std::move(two.conditions), std::move(evidence)});
         }
     }
-    // "Our jungler is top" and "our jungler is bot" never hold together.
+    // "Our jungler is top" and "our jungler is bot" never hold together, nor do "we take Baron" and "every minute".
     std::erase_if(readings, [](const Reading& reading) {
         const auto phrases = reading.conditions.phrases.items();
+        const bool is_repeated = reading.conditions.phrases.to_text().contains("每隔");
         return reading.conditions.joined != "or" && std::ranges::any_of(phrases, [&](const Json& phrase) {
                    Json other = Json::array({phrase});
-                   return turn_round(other) && std::ranges::find(phrases, std::as_const(other)[0]) != phrases.end();
+                   return (is_repeated && has_any(text_of(phrase), {"拿下", "被击杀", "获得击杀", "被摧毁", "刷出"})) ||
+                          (turn_round(other) && std::ranges::find(phrases, std::as_const(other)[0]) != phrases.end());
                });
     });
     weigh(readings);

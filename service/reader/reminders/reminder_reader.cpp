@@ -171,7 +171,7 @@ double sureness_of(const Wish& wish, std::span<const Wish> wishes) {
 }
 
 // Of all that he may mean the likeliest moment, and for it the likeliest words; the wishes come in that order. "Every
-// minute | until 5 min" needn't be as likely as every minute of the match.
+// minute | until 5 min" and "every minute | while he's missing" needn't be as likely as one of both alone.
 const Wish& likeliest_of(std::span<const Wish> wishes) {
     constexpr double nearly = 0.2;
     const auto sum = [&](const Wish& wish) {
@@ -184,13 +184,13 @@ const Wish& likeliest_of(std::span<const Wish> wishes) {
     };
     const Wish& likeliest = *std::ranges::max_element(wishes, {}, sum);
     const Conditions& less = likeliest.conditions;
-    const auto ends_it = [&](const Wish& wish) {
-        return wish.text == likeliest.text && sum(wish) > nearly * sum(likeliest) &&
-               wish.conditions.left_out.words.empty() && holds_less(less, wish.conditions);
+    const auto holds_both = [&](const Wish& wish) {
+        const Conditions& both = wish.conditions;
+        return wish.text == likeliest.text && sum(wish) > nearly * sum(likeliest) && both.phrases.size() > 1 &&
+               both.phrases.to_text().contains("每隔") && both.left_out.words.empty() && holds_less(less, both);
     };
-    const bool is_endless = text_of(less.phrases[0]).starts_with("每隔") && !less.left_out.words.empty();
-    const auto ended = is_endless ? std::ranges::find_if(wishes, ends_it) : wishes.end();
-    return ended == wishes.end() ? likeliest : *ended;
+    const auto both = less.left_out.words.empty() ? wishes.end() : std::ranges::find_if(wishes, holds_both);
+    return both == wishes.end() ? likeliest : *both;
 }
 
 // "Every objective | except grubs", "every 3 minutes | unless I'm dead": what can't be watched for as well is left out.
@@ -234,12 +234,13 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place);
 
 // "Every 3 minutes | unless I'm dead": while he lives; false where the program can't watch for that as well. What has
 // come once, as level 6, would come again with each of his lives.
-bool hold_opposite(Conditions& conditions, const std::string& excepted) {
+bool hold_excepted(Conditions& conditions, const Exception& exception) {
     if (conditions.phrases.size() != 1 || !text_of(std::as_const(conditions.phrases)[0]).starts_with("每隔"))
         return false;
-    const auto wish = understand(excepted, WrittenIn::editor);
+    const auto wish = understand(exception.alone, WrittenIn::editor);
     Json other = wish ? wish->conditions.phrases : Json::array();
-    if (other.size() != 1 || text_of(std::as_const(other)[0]).starts_with(perhaps) || !turn_round(other)) return false;
+    if (other.size() != 1 || text_of(std::as_const(other)[0]).starts_with(perhaps)) return false;
+    if (!exception.is_wanted && !turn_round(other)) return false;
     conditions.phrases.push(std::as_const(other)[0]);
     return true;
 }
@@ -255,7 +256,7 @@ std::optional<Wish> understand_with(const Exception& exception, WrittenIn place)
     if (is_known && (exception.is_wanted || mean_opposite(other->conditions))) return other;
     if (!wish) return {};
     if (is_moment() && !is_known) {
-        if (!hold_opposite(wish->conditions, exception.alone)) except(wish->conditions, exception.words);
+        if (!hold_excepted(wish->conditions, exception)) except(wish->conditions, exception.words);
     } else if (wish->conditions.refusal.empty()) {
         wish->conditions.refusal = "turned";
         wish->conditions.left_out.words = exception.words;

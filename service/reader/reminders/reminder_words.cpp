@@ -264,6 +264,9 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     tell_low_from_prey(words);
     words = join_people(std::move(words));
     add_plain_meanings(words, text);
+    // "Not | before | level 6": from then on
+    for (Word& word : words)
+        if (word.as("not_before")) word.meanings = {{word.as("before") ? "after" : "fill", ""}};
     return words;
 }
 

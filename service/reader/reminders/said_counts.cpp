@@ -36,19 +36,12 @@ bool tell_difference(std::vector<Word>& when) {
     return true;
 }
 
-// "对面只剩 | 三个人", "if they're | only | 3": the others are dead, or not to be seen.
-void count_the_dead(std::vector<Word>& when) {
-    constexpr double all = 5;
-    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
-        if (!reads(when[at], {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有", "only", "just"})) continue;
-        // "Only | one | is dead"
-        const bool are_dead = says_any(std::span(when).subspan(at + 2), {"die"});
-        const auto heads = heads_in(when[at + 1]);
-        if (are_dead || !heads || *heads >= all) continue;
-        when[at + 1].meanings = {{"people", fmt::format("{:.0f}", all - *heads)}};
-        when[at].meanings = {{"die", ""}};
-        return;
-    }
+// "I'm dead | and we have | 4 | alive": he counts those who live.
+void set_the_dead_apart(std::vector<Word>& when) {
+    const auto die = first_of(when, {"die"}), alive = first_of(when, {"alive"}),
+               count = std::ranges::find_if(when, [](const Word&word) { return heads_in(word).has_value(); });
+    if (std::max({die, alive, count}) != when.end() && std::abs(alive - count) <= std::abs(die - count))
+        die->meanings = {{"in_other_state", ""}};
 }
 
 // "When they're | 4", "one | enemy left": so many live, and the others are dead.
@@ -61,13 +54,15 @@ void count_the_living(std::vector<Word>& when) {
                                 "than", "lose", "lane", "place", "objective", "structure", "towers", "fight"});
     };
     if (std::ranges::any_of(when, is_difference)) return;
-    const bool says_living = says_any(when, {"alive", "left"});
+    const auto only = first_reading(when, {"只有", "就剩", "only", "just"});
+    const bool says_living = says_any(when, {"alive", "left"}) || only != when.end();
     const Word* before = nullptr;
     for (Word& word : when) {
         const bool is_told = says_living || (before && before->as("side")), is_less = before && before->as("short_of");
         if (word.as("side") || !means_any(word, {"fill", "copula", "enough"})) before = &word;
         if (const auto heads = heads_in(word); is_told && heads && *heads < all) {
             word.meanings = {{"people", fmt::format("{:.0f}", all - *heads + is_less)}, {"die", ""}};
+            if (only != when.end()) only->meanings = {{"fill", ""}};
             return;
         }
     }
@@ -211,8 +206,9 @@ void count_soul_dragon(std::vector<Word>& when) {
 std::vector<Word> counted(std::string_view kind, Part part) {
     std::vector<Word> words(part.begin(), part.end());
     if (!one_of(kind, {"more_alive", "fewer_alive"})) return words;
-    count_the_dead(words);
-    if (!tell_difference(words)) count_the_living(words);
+    if (tell_difference(words)) return words;
+    set_the_dead_apart(words);
+    count_the_living(words);
     return words;
 }
 
@@ -221,10 +217,7 @@ void tell_counts(std::string_view kind, std::vector<Word>& when) {
     if (one_of(kind, {"our_tower", "their_tower", "tower"})) count_the_fallen(when);
     if (one_of(kind, {"spawns_soon", "spawned"})) count_soul_dragon(when);
     when = counted(kind, when);
-    if (kind == "several_unseen" && says_any(when, {"seen"})) {
-        count_the_dead(when);  // "对面只有三个人露头"
-        count_the_unseen(when);
-    }
+    if (kind == "several_unseen") count_the_unseen(when);
     if (one_of(kind, {"unseen", "several_unseen"})) count_the_missing(when);
 }
 

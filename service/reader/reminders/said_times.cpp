@@ -163,12 +163,6 @@ void tell_span(std::vector<Word>& when) {
     }
 }
 
-// "Nobody has bought one | by | 10 min": at that time, and not so often
-void mark_deadline(std::vector<Word>& when) {
-    for (std::size_t at = 1; at < when.size(); ++at)
-        if (when[at].as("moment") && reads(when[at - 1], {"by", "at", "@"})) when[at].plain.push_back({"by_then", ""});
-}
-
 // "If bot tower is still up | at 12", "if I still don't have boots | at 10": minutes go without saying.
 void tell_bare_minute(std::vector<Word>& when) {
     if (says_any(when, {"time", "moment"})) return;
@@ -226,7 +220,6 @@ void tell_times(std::string_view kind, std::vector<Word>& when) {
     }
     if (kind == "cant") {
         tell_bare_minute(when);
-        mark_deadline(when);
         tell_span(when);
         mark_time_from_now(when);
     }

@@ -85,6 +85,10 @@ TEST(ReminderReader, HoldsEachOfSeveralConditions) {
         {"remind me to back at 8, 12 and 16 minutes", "开局480秒 or 开局720秒 or 开局960秒: Back"},
         {"对面打野不在上路提醒我推线", "对面打野30秒内在下半区露过头: 推线"},
         {"我们打野在下，对面打野在上的时候提醒我打小龙", "也许：我方打野在下半区: 打小龙"},
+        {"对面打野不见的时候每30秒提醒我小心", "也许：对面打野已经60秒没露头, 也许：每隔30秒: 小心"},
+        {"not before level 6 and when dragon is up remind me to fight", "我到6级, 小龙已经刷新且还没被拿: Fight"},
+        {"every 2 minutes but not before 5 minutes tell me to ward", "每隔120秒, 开局300秒: Ward"},
+        {"tell me to roam not before level 6", "我到6级: Roam"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
@@ -294,6 +298,11 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"when i'm low and their jungler is alive tell me to back", "我的血量低于30%, 敌方打野存活: Back"},
         {"六级之前我死了提醒我稳一点", "也许：我等级小于6级, 也许：我阵亡: 稳一点"},
         {"when their adc is dead but the support is alive and the jungler is low say go", "none"},
+        {"只要我们有大龙buff就每分钟提醒我推线", "也许：我方拿下大龙: 推线", "每分钟"},
+        {"every minute after we take baron tell me to push", "也许：我方拿下大龙: Push", "every minute"},
+        {"when i'm dead and we have 4 alive say dont fight", "也许：我方至少1人60秒内复活: Dont fight", "i'm dead"},
+        {"when my lane is pushed and their mid has no flash tell me to roam", "也许：敌方中单没有闪现: Roam",
+         "my lane is pushed"},
     };
     for (const Case& c : cases) {
         EXPECT_EQ(reminder_reading(c.said), c.understood);
