@@ -115,13 +115,13 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
         const bool is_of_other_side =
             word.as("role") && !word.as("unsided") &&
             (word.as("foe") ? phrase.starts_with("我方") : starts_with_any(phrase, {"对面", "敌方"}));
-        const bool is_he_alive =
-            i > 0 && when[i - 1].as("self") && !word.as("person") && means_any(word, {"alive", "not_dead"});
+        const bool lives = !word.as("person") && means_any(word, {"alive", "not_dead"}) &&
+                           says_any(when.first(i).last(std::min<std::size_t>(i, 2)), {"person"});
         // Why he asks may stand in another clause: "…, that's when I usually get ganked".
         const bool is_beside = is_beside_held(i, false), is_joined = is_beside && !is_beside_held(i, true),
                    is_rhythm = i + 1 < when.size() && !held[i + 1] && is_interval(word, when[i + 1]),
                    is_another = filling.fellow_of(i) || is_of_other_side || word.as("in_other_state") || is_lead ||
-                                is_he_alive || is_rhythm || is_other_spell(kind, word),
+                                lives || is_rhythm || is_other_spell(kind, word),
                    is_denial = is_beside && means_any(word, {"not", "negation"}),
                    changes_it = is_count(word) || is_name(word) || is_twist(word) || (tells_when(word) && is_beside);
         const bool is_near_it = kind == "cant" ? !is_of_other_side && !is_rhythm

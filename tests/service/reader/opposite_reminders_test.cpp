@@ -128,6 +128,8 @@ TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
         {"every 90 seconds ward river if i'm not dead", "每隔90秒, 我存活", "ward river if i'm dead", "我阵亡"},
         {"小龙刷新前一分钟，如果我还活着就提醒我占视野", "?", "每两分钟，如果我活着就提醒我看小地图",
          "每隔120秒, 我存活"},
+        {"if our jungler is alive, a minute before dragon tell me to ward", "?",
+         "a minute before dragon tell me to ward", "小龙刷新前60秒"},
         {"提醒我猥琐点直到六级", "我等级小于6级, 每隔120秒", "六级提醒我打他", "我到6级"},
         {"30 seconds before baron say ward", "大龙刷新前30秒", "30 seconds before the cannon wave say shove", "?"},
     };
