@@ -115,7 +115,7 @@ LeftOut left_out(std::string_view kind, std::string_view phrase, Part when, std:
         const bool is_of_other_side =
             word.as("role") && !word.as("unsided") &&
             (word.as("foe") ? phrase.starts_with("我方") : starts_with_any(phrase, {"对面", "敌方"}));
-        const bool lives = !word.as("person") && means_any(word, {"alive", "not_dead"}) &&
+        const bool lives = !phrase.contains("活") && means_any(word, {"alive", "not_dead"}) &&
                            says_any(when.first(i).last(std::min<std::size_t>(i, 2)), {"person"});
         // Why he asks may stand in another clause: "…, that's when I usually get ganked".
         const bool is_beside = is_beside_held(i, false), is_joined = is_beside && !is_beside_held(i, true),
