@@ -26,16 +26,22 @@ public:
     // The new value holds at once and stays even when the write fails; the next write takes it along.
     Result<> store_setting_value(std::string_view key, Json value);
     // For what reads before it writes, or changes several values that belong together. Nobody else writes meanwhile.
-    // Writes first, like a commit. Nothing happens when the function fails or sets nothing. It must not write settings
-    // itself.
-    Result<> change_settings(const std::function<Result<>(SettingsDocument&)>& change);
+    // Writes first, like a commit, or holds at once, like a store. Nothing happens when the function fails or sets
+    // nothing. It must not write settings itself.
+    enum class Unwritten { dropped, kept };
+    Result<> change_settings(const std::function<Result<>(SettingsDocument&)>& change,
+                             Unwritten unwritten = Unwritten::dropped);
+    Result<> write_late();  // what holds although it couldn't be written, if there is any
 
     // True once after a load that rewrote `betaCoachFeatures`.
     bool take_coach_features_migrated();
 
 private:
+    Result<> write();  // for who holds `writing_`
+
     const fs::path path_;
     std::mutex writing_;
+    std::atomic<bool> is_late_ = false;  // the file is behind the document
     Guarded<SettingsDocument> document_;
     std::atomic<bool> coach_features_migrated_;
 };

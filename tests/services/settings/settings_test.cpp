@@ -75,6 +75,23 @@ TEST_F(SettingsStore, AFailedWriteLeavesTheOldValueAfterACommitAndTheNewOneAfter
     EXPECT_EQ((*settings.read_setting_value("volume")).as_i64(), 2);
 }
 
+TEST_F(SettingsStore, WhatWasKeptWithoutBeingWrittenIsWrittenLater) {
+    const auto change = [](SettingsDocument& document) -> Result<> {
+        document.set("volume", 1);
+        return {};
+    };
+    block_writing();
+    EXPECT_FALSE(settings.change_settings(change, Settings::Unwritten::kept));
+    EXPECT_EQ(settings.document()["volume"].as_i64(), 1);
+    EXPECT_FALSE(settings.write_late());
+    fs::remove_all(path);
+    ASSERT_TRUE(settings.write_late());
+    EXPECT_EQ(parsed(file()), settings.document().to_json());
+    fs::remove(path);
+    ASSERT_TRUE(settings.write_late());
+    EXPECT_FALSE(fs::exists(path)) << "once is enough";
+}
+
 TEST_F(SettingsStore, AChangeOfSeveralValuesIsAllOrNothing) {
     const auto change = [](SettingsDocument& document) -> Result<> {
         document.set("volume", 1);
