@@ -141,6 +141,7 @@ TEST_F(CaptureTest, CostsTheGameNothingOnceNobodyLooks) {
 }
 
 TEST(OwnPictures, EndWithTheirWindow) {
+    CaptureTest::SetUpTestSuite();
     auto game = std::make_unique<test::ScriptedGameWindow>(Bounds{0, 0, 300, 200});
     const auto windows = list_windows();
     const auto window = std::ranges::find(*windows, "League of Legends (TM) Client", &DesktopWindow::title);

@@ -105,7 +105,8 @@ TEST_F(TrackerTest, LooksAgainWhenAsked) {
     const auto tracker = follow();
     const NativeEvent found = next("target-found");
     ASSERT_TRUE(found.target) << found.reason;
-    EXPECT_TRUE(game_window_is_foreground(*found.target));
+    EXPECT_TRUE(test::eventually([&] { return game_window_is_foreground(*found.target); }))
+        << "a new window gets the focus at some time";
     EXPECT_TRUE(tracker->request_tracker_refresh("asked"));
     ASSERT_TRUE(test::eventually([&] { return tracker->scan_diagnostics().reason == "asked"; }));
     const ScanDiagnostics diagnostics = tracker->scan_diagnostics();

@@ -1,5 +1,5 @@
 #include "services/rooms/voice_room/game_bindings.hpp"
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 #include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
@@ -9,7 +9,6 @@ namespace {
 struct GameFolder : testing::Test {
     Json check(std::string_view shortcut) const { return check_game_bindings(folder.path() / "League.exe", shortcut); }
     void write(const char* name, std::string_view content) const {
-        fs::create_directories(folder.path() / "Config");
         folder.write(std::string("Config/") + name, content);
     }
     const test::TemporaryFolder folder;
