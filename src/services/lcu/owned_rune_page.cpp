@@ -40,10 +40,10 @@ Result<std::optional<OwnedPerkPage>> load_owned_rune_page(const fs::path& path) 
     const auto text = read_file(path);
     if (!text && text.error().cause() == "not_found") return std::nullopt;
     if (!text) return std::unexpected(text.error());
-    const Json record = TRY(parse_json(*text, {.refuse_equal_keys = true}));
+    const Json record = parse_json(*text, {.refuse_equal_keys = true}).value_or(Json());
     const bool is_pair = record.is_array() && record.size() == 2;
     const auto id = (is_pair ? record[0] : record["id"]).as_i64();
-    if (!id || !(is_pair || record.contains("loadout"))) return fail("unreadable rune page record");
+    if (!id || !(is_pair || record.contains("loadout"))) return std::nullopt;
     return OwnedPerkPage{*id, is_pair ? record[1] : record["loadout"]};
 }
 

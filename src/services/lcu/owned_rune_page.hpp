@@ -21,6 +21,8 @@ const Json* find_owned_rune_page(const Json& pages, const OwnedPerkPage& owned);
 
 // One file for each account.
 fs::path owned_rune_page_path(const fs::path& data_folder, std::string_view puuid);
+// None also where the file is damaged: a new page takes its record's place. One that can't be read now is a failure, or
+// each try would add a page.
 Result<std::optional<OwnedPerkPage>> load_owned_rune_page(const fs::path& path);
 
 // Takes the place for the new record before the client is changed, on the disk too: a page that can't be remembered

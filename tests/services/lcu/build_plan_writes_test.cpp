@@ -99,9 +99,21 @@ TEST_F(BuildPlanWrites, RunesOfAnUnsureClientAreNotRemembered) {
     EXPECT_TRUE(fs::is_empty(record.parent_path()));
 
     take_writes();
-    ASSERT_TRUE(replace_file(record, R"({"id":"77","loadout":[]})"));
+    fs::create_directory(record);
     EXPECT_EQ(apply_rune_page(link, scope, runes)["error"], "rune_page_ownership_unavailable");
-    EXPECT_THAT(take_writes(), testing::IsEmpty());
+    EXPECT_THAT(take_writes(), testing::IsEmpty()) << "a record that can't be read now may be fine later";
+}
+
+TEST_F(BuildPlanWrites, RunesGetANewPageWhereTheirRecordIsDamaged) {
+    const fs::path record = owned_rune_page_path(app_data_dir().value(), "p-1");
+    for (const char* damaged : {"", R"({"id":77,"loa)", R"({"id":"77","loadout":[]})", R"({"id":77})", "[]"}) {
+        ASSERT_TRUE(replace_file(record, damaged));
+        accept("POST", pages, R"({"id":77})");
+        const Json result = apply_rune_page(link, scope, runes);
+        EXPECT_EQ(result["success"], true) << damaged << result.to_text();
+        EXPECT_EQ(result["action"], "create") << damaged;
+        EXPECT_EQ(load_owned_rune_page(record).value().value_or(OwnedPerkPage()).id, 77) << damaged;
+    }
 }
 
 TEST_F(BuildPlanWrites, RunesOfAFullDiskStayOutOfTheClient) {
