@@ -1,5 +1,6 @@
 #include "services/settings/onboarding_tips_store.hpp"
 #include <re2/re2.h>
+#include "base/core/log.hpp"
 #include "base/store/sqlite.hpp"
 #include "platform/system/folders.hpp"
 
@@ -9,6 +10,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr log::Target target{"tarnivel_app_lib::settings"};
 constexpr const char* invalid_request = "onboarding_invalid_request";
 constexpr const char* storage_unavailable = "onboarding_storage_unavailable";
 constexpr std::int64_t max_keys = 64;
@@ -76,6 +78,14 @@ Result<OnboardingState> run_request(const fs::path& path, const OnboardingReques
     return state;
 }
 
+// A damaged file would refuse every later request, too.
+bool put_damaged_aside(const fs::path& path) {
+    const auto kept = Database::put_damaged_aside(path);
+    if (!kept || kept->empty()) return false;
+    log::error(target, "the seen tips were damaged; they were put aside", {{"kept", kept->string()}});
+    return true;
+}
+
 bool is_valid(const OnboardingRequest& request) {
     if (const auto* read = std::get_if<ReadTips>(&request))
         return !read->legacy_keys || read->legacy_keys->size() <= max_keys;
@@ -115,6 +125,7 @@ Result<fs::path> onboarding_store_path() {
 Result<OnboardingState> onboarding_store_request(const fs::path& database, const OnboardingRequest& request) {
     if (!is_valid(request)) return fail(invalid_request);
     auto state = run_request(database, request);
+    if (!state && put_damaged_aside(database)) state = run_request(database, request);
     if (!state) return fail(storage_unavailable);
     return state;
 }

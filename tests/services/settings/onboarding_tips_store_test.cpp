@@ -1,6 +1,7 @@
 #include "services/settings/onboarding_tips_store.hpp"
 #include <gmock/gmock.h>
 #include <thread>
+#include "base/core/atomic_file.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
@@ -78,6 +79,23 @@ TEST_F(OnboardingTips, KeepsSixtyFourKeysFromWritersAtTheSameTime) {
             });
     }
     EXPECT_EQ(onboarding_store_request(database, ReadTips{}).value().keys.size(), 64u);
+}
+
+TEST_F(OnboardingTips, BeginAgainBesideADamagedStore) {
+    constexpr std::size_t page = 4096;
+    for (const std::size_t damaged_from : {std::size_t(0), page}) {  // all of it; all behind the tables' names
+        ask(R"({"op": "mark", "key": "aa.v1", "generation": 0})");
+        std::string content = read_file(database).value();
+        ASSERT_GT(content.size(), page);
+        std::fill(content.begin() + static_cast<std::ptrdiff_t>(damaged_from), content.end(), 'x');
+        ASSERT_TRUE(replace_file(database, content));
+
+        EXPECT_EQ(ask(R"({"op": "mark", "key": "bb.v1", "generation": 0})"), state(0, R"(["bb.v1"])")) << damaged_from;
+        EXPECT_EQ(ask(R"({"op": "reset"})"), state(1, "[]")) << damaged_from;
+        fs::remove(database);
+    }
+    const auto files = fs::directory_iterator(database.parent_path());
+    EXPECT_EQ(std::distance(begin(files), end(files)), 2) << "the damaged ones, and nothing else";
 }
 
 TEST_F(OnboardingTips, SaysWhenItCannotStore) {
