@@ -6,6 +6,7 @@
 #include <fstream>
 #include <functional>
 #include <map>
+#include <mutex>
 #include <system_error>
 #include <thread>
 #include <utility>
@@ -69,6 +70,19 @@ bool is_suspect_with_reason(SQLite::Database& database) {
     std::error_code ignored;
     if (!std::filesystem::remove(suspicion_of(database.getFilename()), ignored)) return false;
     return database.execAndGet("PRAGMA quick_check(1)").getString() != "ok";
+}
+
+bool meets_damage(const std::string& path, int mode) {
+    try {
+        SQLite::Database database(path, mode, DatabaseOptions().busy_ms);
+        database.execAndGet("SELECT count(*) FROM sqlite_master");
+        return is_suspect_with_reason(database);
+    } catch (const SQLite::Exception& failure) {
+        // Only a writer can take back what was cut short, and nobody can read before that.
+        const bool needs_writer =
+            mode == SQLite::OPEN_READONLY && failure.getExtendedErrorCode() == SQLITE_READONLY_ROLLBACK;
+        return needs_writer ? meets_damage(path, SQLite::OPEN_READWRITE) : tells_damage(failure);
+    }
 }
 
 // The library reports by exception; here that is an expected failure.
@@ -161,20 +175,17 @@ Result<Database> Database::open(const std::filesystem::path& path, const Databas
     });
 }
 
-bool Database::is_damaged(const std::filesystem::path& path) {
-    try {
-        // Read-only, or closing could write what lies in a side file over it.
-        SQLite::Database database(path.string(), SQLite::OPEN_READONLY, DatabaseOptions().busy_ms);
-        database.execAndGet("SELECT count(*) FROM sqlite_master");
-        return is_suspect_with_reason(database);
-    } catch (const SQLite::Exception& failure) {
-        return tells_damage(failure);
-    }
-}
+// Read-only, or closing could write what lies in a side file over it.
+bool Database::is_damaged(const std::filesystem::path& path) { return meets_damage(path, SQLite::OPEN_READONLY); }
 
 // The side files first: beside a new database SQLite would delete them.
 Result<std::filesystem::path> Database::put_damaged_aside(const std::filesystem::path& path) {
+    // Of two who meet the damage at the same time, the second would move away what the first has begun anew.
+    static std::mutex moving;
+    const std::lock_guard lock(moving);
     if (!is_damaged(path)) return std::filesystem::path();
+    std::error_code none;
+    std::filesystem::remove(suspicion_of(path.string()), none);  // or the new one would be searched for damage
     const std::string kept = fmt::format("{}{}{}", path.string(), put_aside, system_clock().unix_ms());
     for (const char* side : {"-wal", "-shm", "-journal", ""}) {
         const std::filesystem::path file = path.string() + side;

@@ -152,6 +152,8 @@ TEST(Sqlite, TellsADamagedFileFromOneThatCannotBeReadNow) {
                                            std::pair(std::string(4096, 'x'), true), std::pair(std::string(), false)}) {
         ASSERT_TRUE(replace_file(path, content));
         EXPECT_EQ(Database::is_damaged(path), damaged) << content.substr(0, 16);
+        ASSERT_TRUE(replace_file(path.string() + "-journal", "of a transaction that was cut short"));
+        EXPECT_EQ(Database::is_damaged(path), damaged) << "beside a journal: " << content.substr(0, 16);
     }
     EXPECT_FALSE(Database::is_damaged(folder.path()));
     EXPECT_FALSE(Database::is_damaged(folder.path() / "none"));
