@@ -20,9 +20,12 @@ export interface LinePorts {
 export const refuse = ({ control }: Pick<LinePorts, "control">, { inputRequestId, text }: Line) =>
     control("input_delivery_result", { inputRequestId, text, success: false, failureKind: "companion_disabled" });
 
+/** What he holds no key for may be talk with friends. */
+const heardAs = ({ by }: Said) => ({ source: by === "text" ? undefined : ("voice" as const), overheard: by === "automatic" || undefined });
+
 type Control = LinePorts["control"];
-const isReminder = async (control: Control, { text, by }: Said, isDoubtful = false) =>
-    (await readSentence(control, text, { source: by === "text" ? undefined : "voice", isDoubtful })).handled;
+const isReminder = async (control: Control, said: Said, isDoubtful = false) =>
+    (await readSentence(control, said.text, { ...heardAs(said), isDoubtful })).handled;
 
 /** What is no question may ask for a reminder in any words, unless it was said to friends. */
 export const isReminderAfterAll = async (control: Control, said: Said) =>
@@ -33,8 +36,7 @@ export const isReminderAfterAll = async (control: Control, said: Said) =>
  * anything else, and else the player is told that it was nothing, if he meant it to be heard.
  */
 export const deliver = async ({ control, question }: LinePorts, said: Said) => {
-    const source = said.by === "text" ? undefined : "voice";
-    const { inputRequestId } = await control<{ inputRequestId?: number }>("input_command", { text: said.text, source });
+    const { inputRequestId } = await control<{ inputRequestId?: number }>("input_command", { text: said.text, ...heardAs(said) });
     if (inputRequestId === undefined) return true;
     if (asksForReminder.test(said.text) && (await isReminder(control, said))) return true;
     const line = { ...said, inputRequestId };

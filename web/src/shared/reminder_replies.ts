@@ -67,6 +67,8 @@ export type AskAboutReminders = <T>(op: string, payload: object) => Promise<T>;
 
 interface Reading {
     source?: "voice";
+    /** What he says next then takes its place, whatever it is. */
+    overheard?: boolean;
     /** Nobody knows whether it is about a reminder: what the service doesn't read is left alone. */
     isDoubtful?: boolean;
     /** Told when the service didn't help, with the code of the reason where there is one. */
@@ -74,8 +76,8 @@ interface Reading {
 }
 
 /** Has the service read a sentence. Without it the program does what it can. */
-export const readSentence = async <R>(ask: AskAboutReminders, text: string, { source, isDoubtful, away }: Reading = {}) => {
-    const begun = await ask<ReminderReply<R>>("reminders_parse_begin", { text, source });
+export const readSentence = async <R>(ask: AskAboutReminders, text: string, { source, overheard, isDoubtful, away }: Reading = {}) => {
+    const begun = await ask<ReminderReply<R>>("reminders_parse_begin", { text, source, overheard });
     if (begun.kind !== "parse_ticket") return begun;
     const { ticket } = begun;
     let trouble: string | undefined;

@@ -42,6 +42,10 @@ bool is_live(const std::optional<PendingDialogue>& dialogue, const AuthoringTurn
            same_rules(dialogue->rules, turn.rules);
 }
 
+bool is_being_read(const std::optional<PendingParse>& parse, const AuthoringTurn& turn) {
+    return parse && parse->session_key == turn.session_key && turn.now_ms < parse->expires_at_ms;
+}
+
 bool is_template_trial(const std::optional<PendingDialogue>& dialogue) {
     return dialogue && dialogue->payload["templateTrial"].as_bool() == true;
 }

@@ -36,6 +36,7 @@ struct PendingParse {
     Json context, question;  // what it may refer to
     std::optional<std::string> last_rule_id;
     bool in_game = false;
+    bool is_overheard = false;  // he held no key for it, so it may be talk with friends
 };
 
 // Tells the same again when "confirm" is heard twice
@@ -55,6 +56,7 @@ struct LastAuthoredRule {
 struct AuthoringState {
     std::optional<PendingDialogue> dialogue;
     std::optional<PendingParse> parse;
+    std::string taken_back;  // the ticket of a sentence of which the player has thought better
     std::optional<LastReply> last_reply;
     std::optional<LastAuthoredRule> last_rule;
     std::uint64_t counter = 0;  // makes ids unique
@@ -79,6 +81,7 @@ constexpr std::uint64_t preview_ms = 60'000, repeated_ms = 8000;
 bool same_rules(const SharedRules& a, const SharedRules& b);
 bool belongs_to(const std::optional<PendingDialogue>& dialogue, const AuthoringTurn& turn);  // whatever its age
 bool is_live(const std::optional<PendingDialogue>& dialogue, const AuthoringTurn& turn);
+bool is_being_read(const std::optional<PendingParse>& parse, const AuthoringTurn& turn);
 bool is_template_trial(const std::optional<PendingDialogue>& dialogue);
 // Several situations, or conditions joined in their own way: the draft has only a part of that.
 bool shows_more_than_draft(const PendingDialogue& dialogue);

@@ -12,7 +12,9 @@ namespace {
 
 TurnResult first_answer(AuthoringState& state, const AuthoringTurn& turn) {
     const std::string_view op = text_of(turn.request["op"]);
-    if (turn.in_game && is_last_reminder_cancelled_by(text_of(turn.request["text"])))
+    // The last one is that which is still being read, if there is one.
+    if (turn.in_game && !is_being_read(state.parse, turn) &&
+        is_last_reminder_cancelled_by(text_of(turn.request["text"])))
         return delete_last_reminder(state, turn);
     if (op == "reminders_parse_begin") return {begin_parse(state, turn)};
     if (op == "reminders_parse_preview") return {take_parse_result(state, turn)};

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/json_size.hpp"
 #include "base/core/numbers.hpp"
+#include "coach/reminders/authoring/match_reminders.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 
 namespace tarnivel::coach {
@@ -46,7 +47,17 @@ public:
           cancels_(one_of(ascii_lower(text_), {"取消提醒", "取消", "cancel"})) {}
 
     TurnResult result() {
-        state_.parse.reset();
+        TurnResult result = answer();
+        if (state_.parse && !leaves_parse(result.reply)) state_.parse.reset();
+        return result;
+    }
+
+private:
+    TurnResult answer() {
+        if (takes_back()) {
+            state_.taken_back = state_.parse->ticket;
+            return {dialogue_reply(state_, turn_, "cancelled", "setup_cancelled")};
+        }
         // A confirmation brings the rule along as the player has changed it.
         if ((!is_confirmation_ && json_text_size(turn_.request) > longest_request) ||
             count_characters(text_) > longest_sentence) {
@@ -67,7 +78,21 @@ public:
         return decide();
     }
 
-private:
+    // Words about something else leave the sentence that the service is reading. Said again, it is read anew.
+    bool leaves_parse(const Json& reply) const {
+        const bool is_elsewhere = reply["handled"].as_bool() == false || text_of(reply["kind"]) == "parse_needed";
+        return is_elsewhere && !state_.parse->is_overheard && text_ != normalize_phrase(state_.parse->sentence);
+    }
+
+    // Whether he thinks better of that sentence. "Never mind" may be said to friends.
+    bool takes_back() const {
+        if (!is_being_read(state_.parse, turn_) || is_confirmation_ || is_answer_) return false;
+        if ((cancels_ && !state_.dialogue) || is_last_reminder_cancelled_by(text_)) return true;
+        const bool is_meant = turn_.request["overheard"].as_bool() != true || state_.parse->is_overheard;
+        return is_meant && one_of(ascii_lower(text_), {"算了", "算了吧", "算了算了", "算了不用了", "算了，不用了",
+                                                       "不用了", "never mind", "nevermind", "forget it"});
+    }
+
     bool is_open() const { return belongs_to(state_.dialogue, turn_) && turn_.now_ms < state_.dialogue->expires_at_ms; }
     // The button's own word. It may also answer a question, and in a match be said to friends.
     bool saves() const {

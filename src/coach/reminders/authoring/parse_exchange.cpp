@@ -25,8 +25,7 @@ Json ticket_fields(Json reply, const PendingParse& parse) {
 }
 
 bool is_same_parse(const std::optional<PendingParse>& parse, const AuthoringState& state, const AuthoringTurn& turn) {
-    return parse && parse->session_key == turn.session_key && parse->counter == state.counter &&
-           turn.now_ms < parse->expires_at_ms && same_rules(parse->rules, turn.rules);
+    return is_being_read(parse, turn) && parse->counter == state.counter && same_rules(parse->rules, turn.rules);
 }
 
 // What an open dialogue answers to a new sentence; nothing when that begins anew.
@@ -282,14 +281,18 @@ Json begin_parse(AuthoringState& state, const AuthoringTurn& turn) {
     parse.started_at_ms = turn.now_ms;
     parse.expires_at_ms = turn.now_ms + (turn.in_game ? in_game_ms : in_editor_ms);
     parse.in_game = turn.in_game;
+    parse.is_overheard = turn.request["overheard"].as_bool() == true;
     add_context(parse, state, turn);
     state.parse = std::move(parse);
     return ticket_fields(dialogue_reply(state, turn, "parse_ticket", "reading"), *state.parse);
 }
 
 Json take_parse_result(AuthoringState& state, const AuthoringTurn& turn) {
-    if (!state.parse || text_of(turn.request["ticket"]) != state.parse->ticket)
-        return dialogue_reply(state, turn, "expired", "reading_expired");
+    const std::string_view ticket = text_of(turn.request["ticket"]);
+    // He was told so when he took it back.
+    if (!ticket.empty() && ticket == state.taken_back)
+        return beside_dialogue(state, turn, authoring_reply("cancelled", ""));
+    if (!state.parse || ticket != state.parse->ticket) return dialogue_reply(state, turn, "expired", "reading_expired");
     if (turn.request["parseBusy"].as_bool() == true) return told("parse_pending", "still_reading");
     const bool is_current = is_same_parse(state.parse, state, turn) && (!state.parse->in_game || turn.match_runs);
     PendingParse parse = *std::exchange(state.parse, std::nullopt);

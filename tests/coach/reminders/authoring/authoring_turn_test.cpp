@@ -313,6 +313,37 @@ TEST(ReminderAuthoring, TicketsAreForOneSentence) {
     EXPECT_EQ(player.state.dialogue->expires_at_ms, player.now_ms + 60'000);
 }
 
+TEST(ReminderAuthoring, WhatIsBeingReadStaysUntilHeTakesItBack) {
+    struct Case {
+        std::string_view words;  // said meanwhile
+        bool in_game;
+        std::string_view answer, outcome;
+        std::string_view heard = "{}", began = "{}";  // how these, and how the reminder
+    };
+    constexpr std::string_view overheard = R"({"overheard": true})";
+    const Case cases[] = {
+        {"who is winning?", true, "none", "saved"},      {"对面中单没闪", true, "none", "saved"},
+        {"who is winning?", false, "none", "preview"},   {"我到七级提醒我回城", false, "parse_needed", "preview"},
+        {"Ward at six.", true, "none", "expired"},       {"who is winning?", true, "none", "expired", "{}", overheard},
+        {"Never mind.", true, "cancelled", "cancelled"}, {"算了", false, "cancelled", "cancelled"},
+        {"取消", false, "cancelled", "cancelled"},       {"Cancel the last reminder", true, "cancelled", "cancelled"},
+        {"算了", true, "none", "saved", overheard},      {"算了", true, "cancelled", "cancelled", overheard, overheard},
+    };
+    for (const Case& c : cases) {
+        Player player;
+        player.in_game = c.in_game;
+        if (c.in_game) player.read("Recall at six", changed_at(parsed(six), "/spec/spec/text", "Recall").to_text());
+        const std::size_t rules = player.rules.size();
+        const Json begin = Json::object({{"op", "reminders_parse_begin"}, {"text", "Ward at six"}});
+        const Json ticket = player.ask(changed(begin, c.began).to_text())["ticket"];
+        EXPECT_EQ(player.kind(changed(Json::object({{"text", c.words}}), c.heard).to_text()), c.answer) << c.words;
+        EXPECT_EQ(player.rules.size(), rules) << c.words;
+        const Json result = Json::object({{"op", "reminders_parse_preview"}, {"ticket", ticket}});
+        EXPECT_EQ(player.kind(changed(result, six).to_text()), c.outcome) << c.words;
+        EXPECT_EQ(player.message().empty(), c.outcome == "cancelled") << "he has heard that";
+    }
+}
+
 TEST(ReminderAuthoring, AnswersOfTheServiceAreChecked) {
     struct Case {
         std::string_view changes, kind;
