@@ -52,7 +52,7 @@ WindowMemoryStore::WindowMemoryStore(settings::Settings& settings, TaskPool& tas
 WindowMemoryStore::~WindowMemoryStore() {
     task_.request_stop();
     task_.join();
-    write_due(TimePoint::max());  // windows may have moved until the very end
+    write_due(clock_.now() + between_writes);  // windows may have moved until the very end
 }
 
 std::optional<LogicalRect> WindowMemoryStore::load_window_memories(std::string_view key) const {
@@ -85,6 +85,7 @@ bool WindowMemoryStore::remember_window_geometry(std::string_view key, const Log
         const auto memories = memories_.lock();
         Memory& memory = memories->try_emplace(std::string(key)).first->second;
         memory.pending = rect;
+        ++memory.times_remembered;
         at_once = memory.may_be_written <= clock_.now();
     }
     changed_.raise();
@@ -132,7 +133,7 @@ void WindowMemoryStore::run(const Scope& scope) {
 }
 
 TimePoint WindowMemoryStore::write_due(TimePoint now) {
-    Written due;
+    std::vector<std::string> due;
     TimePoint next = Scope::never;
     {
         const auto memories = memories_.lock();
@@ -141,7 +142,7 @@ TimePoint WindowMemoryStore::write_due(TimePoint now) {
             if (memory.may_be_written > now) {
                 next = std::min(next, memory.may_be_written);
             } else {
-                due.emplace(key, *memory.pending);
+                due.push_back(key);
                 memory.may_be_written = now + between_writes;
             }
         }
@@ -151,30 +152,34 @@ TimePoint WindowMemoryStore::write_due(TimePoint now) {
 }
 
 // Other windows' memories may change at the same time, by this store or by others: only these keys are touched, while
-// nobody else writes.
-void WindowMemoryStore::write(const Written& rects) {
+// nobody else writes. What was forgotten since they became due stays forgotten.
+void WindowMemoryStore::write(std::span<const std::string> keys) {
     const double scale = present_scale();
-    const auto written = settings_.change_settings([&](settings::SettingsDocument& document) -> Result<> {
-        Json memories = document[setting];
-        if (!memories.is_object()) memories = Json::object();
-        for (const auto& [key, rect] : rects) {
-            Json memory = rect_json(rect);
-            memory.set(scale_key, scale);
-            const auto chosen = memories_.lock()->find(key)->second.viewport;
-            if (const auto viewport = chosen ? *chosen : read_viewport(memories[key]))
-                memory.set(viewport_key, rect_json(*viewport));
-            memories.set(key, std::move(memory));
+    std::map<std::string_view, std::uint64_t> kept;
+    const auto take_waiting = [&](settings::SettingsDocument& document) -> Result<> {
+        Json stored = document[setting];
+        if (!stored.is_object()) stored = Json::object();
+        for (const std::string& key : keys) {
+            const Memory memory = memories_.lock()->find(key)->second;
+            if (!memory.pending) continue;
+            Json place = rect_json(*memory.pending);
+            place.set(scale_key, scale);
+            if (const auto viewport = memory.viewport ? *memory.viewport : read_viewport(stored[key]))
+                place.set(viewport_key, rect_json(*viewport));
+            stored.set(key, std::move(place));
+            kept.emplace(key, memory.times_remembered);
         }
-        document.set(setting, std::move(memories));
+        if (!kept.empty()) document.set(setting, std::move(stored));
         return {};
-    });
-    auto memories = memories_.lock();
-    for (const auto& [key, rect] : rects) {
+    };
+    const auto written = settings_.change_settings(take_waiting, settings::Settings::Unwritten::kept);
+    const auto memories = memories_.lock();
+    for (const auto& [key, times_remembered] : kept) {
         if (!written)
             log::warn(log_target, "windowMemories: persist failed", {{"err", written.error().text()}, {"label", key}});
         // It may have moved on meanwhile.
-        auto& pending = memories->find(key)->second.pending;
-        if (pending == rect) pending.reset();
+        Memory& memory = memories->find(key)->second;
+        if (memory.times_remembered == times_remembered) memory.pending.reset();
     }
 }
 

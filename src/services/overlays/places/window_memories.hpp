@@ -34,14 +34,14 @@ public:
 private:
     struct Memory {
         std::optional<LogicalRect> pending;
+        std::uint64_t times_remembered = 0;
         std::optional<std::optional<LogicalRect>> viewport;  // as it was last chosen in this run
         TimePoint may_be_written = TimePoint::min();
     };
-    using Written = std::map<std::string, LogicalRect>;
 
     void run(const Scope& scope);
     TimePoint write_due(TimePoint now);  // returns when there is more to write
-    void write(const Written& rects);
+    void write(std::span<const std::string> keys);
     void choose_viewport(std::string_view key, std::optional<LogicalRect> viewport);
 
     settings::Settings& settings_;

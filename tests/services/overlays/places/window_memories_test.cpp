@@ -1,7 +1,9 @@
 #include "services/overlays/places/window_memories.hpp"
 #include <gtest/gtest.h>
 #include "services/overlays/places/monitor_areas.hpp"
+#include "services/settings/settings_file.hpp"
 #include "support/captured.hpp"
+#include "support/full_disk.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/surroundings.hpp"
@@ -43,6 +45,18 @@ TEST_F(WindowMemories, WriteADragAtOnceAndThenItsLastPlace) {
     EXPECT_TRUE(test::eventually([&] { return member("a")["x"] == Json(9.0); }));
     EXPECT_EQ(store->load_window_memories("a"), (LogicalRect{9, 0, 10, 10}));
     EXPECT_EQ(store->load_window_memories("old"), (LogicalRect{1, 2, 3.5, 4})) << "others stay as they are";
+}
+
+TEST_F(WindowMemories, WriteWhereAWindowIsWhenItsTurnComes) {
+    settle();
+    ASSERT_TRUE(settings.change_settings([&](settings::SettingsDocument&) -> Result<> {
+        // The store waits until this is written.
+        EXPECT_TRUE(test::eventually([&] { return !store->remember_window_geometry("a", {1, 0, 10, 10}); }));
+        store->remember_window_geometry("a", {2, 0, 10, 10});
+        return {};
+    }));
+    EXPECT_TRUE(test::eventually([&] { return !member("a").is_null(); }));
+    EXPECT_EQ(member("a")["x"].as_f64(), 2);
 }
 
 TEST_F(WindowMemories, KeepWhatAPlaceWasMeasuredAgainst) {
@@ -102,12 +116,19 @@ TEST_F(WindowMemories, SurviveWhatIsNoMemory) {
     EXPECT_EQ(member("a")["y"].as_f64(), 2);
 }
 
-TEST_F(WindowMemories, SayWhenTheyCantBeKept) {
+TEST_F(WindowMemories, StayUntilTheDiskHasRoomForThem) {
     const test::CapturedLog log;
-    std::filesystem::create_directories(folder.path() / "settings.json" / "in the way");
-    store->remember_window_geometry("a", {1, 2, 3, 4});
-    store.reset();
+    {
+        const test::FullDisk full;
+        store->remember_window_geometry("a", {1, 2, 3, 4});
+        store.reset();
+    }
     EXPECT_EQ(log.count("windowMemories: persist failed"), 1);
+    store.emplace(settings, tasks);
+    EXPECT_EQ(store->cached_window_memory("a"), (LogicalRect{1, 2, 3, 4}));
+    ASSERT_TRUE(settings.commit_setting_value("other", true));
+    const auto next_start = settings::read_settings_file(settings.path()).value();
+    EXPECT_EQ(next_start.document["windowMemories"]["a"]["y"].as_f64(), 2);
 }
 
 }
