@@ -37,11 +37,12 @@ void tell_of_lost_settings(const bridge::ServiceContext& context) {
                                   .text = native_text(locale, "files.settings_lost", fmt::arg("file", file)),
                                   .buttons = {std::string(native_text(locale, "files.seen"))}},
                     [](std::optional<std::size_t>) {});
-        // Fails only where the next start will tell it again.
-        static_cast<void>(settings.change_settings([](settings::SettingsDocument& document) -> Result<> {
+        // Only where nothing is written any more, the next start will tell it again.
+        const auto forget = [](settings::SettingsDocument& document) -> Result<> {
             document.erase(settings::lost_settings);
             return {};
-        }));
+        };
+        static_cast<void>(settings.change_settings(forget, settings::Settings::Unwritten::kept));
     });
 }
 

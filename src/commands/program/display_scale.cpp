@@ -112,7 +112,7 @@ std::optional<PhysicalPosition> read_main_window_position(const settings::Settin
 Result<> store_main_window_position(settings::Settings& settings, PhysicalPosition position) {
     const Json value = Json::object({{"x", position.x}, {"y", position.y}});
     if (*settings.read_setting_value(position_key) == value) return {};
-    return settings.commit_setting_value(position_key, value);
+    return settings.store_setting_value(position_key, value);
 }
 
 std::optional<Monitor> primary_monitor() {

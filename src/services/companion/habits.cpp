@@ -34,7 +34,7 @@ Habits read_habits(const settings::Settings& settings) {
 
 void change_habits(settings::Settings& settings, const std::function<void(Habits&)>& change) {
     const std::string user = settings::current_user_scope_key();
-    const auto written = settings.change_settings([&](settings::SettingsDocument& document) -> Result<> {
+    const auto set = [&](settings::SettingsDocument& document) -> Result<> {
         Json all = document[setting];
         if (!all.is_object()) all = Json::object();
         const Habits before = read(all[user]);
@@ -44,7 +44,9 @@ void change_habits(settings::Settings& settings, const std::function<void(Habits
         all.set(user, to_json(habits));
         document.set(setting, std::move(all));
         return {};
-    });
+    };
+    // The companion does so already.
+    const auto written = settings.change_settings(set, settings::Settings::Unwritten::kept);
     if (!written) log::warn(target, "companion habits not kept", {{"error", written.error().text()}});
 }
 

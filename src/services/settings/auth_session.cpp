@@ -53,7 +53,14 @@ Json normalise_remembered_login(const Json& stored, std::int64_t now) {
 Result<Json> migrate_legacy_remembered_login(Settings& settings, Clock& clock) {
     const auto stored = settings.read_setting_value("rememberedLogin");
     Json normal = normalise_remembered_login(*stored, clock.unix_ms());
-    if (normal != *stored) TRY(settings.store_setting_value("rememberedLogin", normal));
+    if (normal == *stored) return normal;
+    const auto migrate = [&](SettingsDocument& document) -> Result<> {
+        normal =
+            normalise_remembered_login(document["rememberedLogin"], clock.unix_ms());  // he may just have cleared it
+        document.set("rememberedLogin", normal);
+        return {};
+    };
+    TRY(settings.change_settings(migrate, Settings::Unwritten::kept));
     return normal;
 }
 

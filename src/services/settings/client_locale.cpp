@@ -33,14 +33,13 @@ void adopt_system_locale(Settings& settings) {
     const std::string_view locale = ascii_lower(*system).starts_with("zh") ? chinese : english;
     // It is nobody's choice: where these settings only stand in for his own, it doesn't take the place of the one
     // there.
-    const auto stored = settings.change_settings([&](SettingsDocument& document) -> Result<> {
+    const auto adopt = [&](SettingsDocument& document) -> Result<> {
         document.set("clientLocale", locale);
         take_as_given(document, "clientLocale");
         return {};
-    });
-    if (stored) return;
-    log::warn({"tarnivel_app_lib"}, "the system's language couldn't be stored", {{"error", stored.error().text()}});
-    static_cast<void>(settings.store_setting_value("clientLocale", locale));  // holds for this run all the same
+    };
+    if (const auto stored = settings.change_settings(adopt, Settings::Unwritten::kept); !stored)
+        log::warn({"tarnivel_app_lib"}, "the system's language couldn't be stored", {{"error", stored.error().text()}});
 }
 
 Json client_locale_payload(const Settings& settings) {

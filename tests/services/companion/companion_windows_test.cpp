@@ -1,6 +1,9 @@
 #include "services/companion/companion_windows.hpp"
 #include <gmock/gmock.h>
+#include "services/companion/habits.hpp"
 #include "services/companion/scripted_companion_desktop.hpp"
+#include "services/settings/settings_file.hpp"
+#include "support/full_disk.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/surroundings.hpp"
@@ -144,6 +147,17 @@ TEST_F(NextRun, FindsTheCompanionAsThePlayerLeftIt) {
     end_program();
     begin_again();
     EXPECT_FALSE(is_there()) << "he has closed it";
+}
+
+TEST_F(NextRun, KnowsWhatHeChangedOnAFullDisk) {
+    {
+        const test::FullDisk full;
+        open("didi");
+        change_habits(settings, [](Habits& habits) { habits.is_quiet = true; });
+    }
+    ASSERT_TRUE(settings.commit_setting_value("other", true)) << "there is room again";
+    const settings::Settings next(settings.path(), settings::read_settings_file(settings.path()).value().document);
+    EXPECT_EQ(read_habits(next), (Habits{.is_open = true, .persona = "didi", .is_quiet = true}));
 }
 
 TEST_F(NextRun, DoesWhatTheEnvironmentSays) {

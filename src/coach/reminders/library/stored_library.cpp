@@ -62,11 +62,11 @@ Result<SharedLibrary> first_library(const bridge::ServiceContext& context, Remin
     if (seeded == *made && !stands_in) return made;
     seeded.schema_version = library_v4;
     auto stored = commit_reminder_library(context, std::move(seeded), *made);
-    if (stored && stands_in)
-        TRY(context.settings.change_settings([](settings::SettingsDocument& changed) -> Result<> {
-            settings::take_as_given(changed, key_v4);
-            return {};
-        }));
+    const auto take_as_given = [](settings::SettingsDocument& changed) -> Result<> {
+        settings::take_as_given(changed, key_v4);
+        return {};
+    };
+    if (stored && stands_in) TRY(context.settings.change_settings(take_as_given, settings::Settings::Unwritten::kept));
     return stored ? *stored : made;
 }
 

@@ -78,10 +78,12 @@ void PoolQueueWindow::place_pool_queue_window(const Json& snapshot, std::uint32_
         if (!pointer_) pointer_ = watch_pointer_();
         if (const auto pointer = pointer_(); pointer && pointer->primary_down) return;
         const auto rect = pool_queue_geometry(*client, work_area, dragged, panel);
-        if (rect && is_near(corner(*rect), *dragged) &&
-            context_.settings.commit_setting_value(position_setting,
-                                                   Json::object({{"x", dragged->x}, {"y", dragged->y}})))
+        if (rect && is_near(corner(*rect), *dragged)) {
+            // It isn't pulled from his hand because a disk is full.
+            static_cast<void>(context_.settings.store_setting_value(
+                position_setting, Json::object({{"x", dragged->x}, {"y", dragged->y}})));
             position = dragged;
+        }
     }
     if (const auto rect = pool_queue_geometry(*client, work_area, position, panel))
         show_at(window, *rect);

@@ -27,7 +27,7 @@ std::vector<Json> growth_pending_entries(const settings::Settings& settings, std
 
 void store_growth_pending_entry(settings::Settings& settings, std::string_view scope_key, std::int64_t game_id,
                                 Json entry, std::uint64_t now_s) {
-    const auto stored = settings.change_settings([&](settings::SettingsDocument& document) -> Result<> {
+    const auto replace_entry = [&](settings::SettingsDocument& document) -> Result<> {
         Json::Items entries;
         if (!entry.is_null()) entries.push_back(std::move(entry));
         for (const Json& other : std::as_const(document)[pending_key].items())
@@ -36,7 +36,8 @@ void store_growth_pending_entry(settings::Settings& settings, std::string_view s
                 entries.push_back(other);
         document.set(pending_key, std::move(entries));
         return {};
-    });
+    };
+    const auto stored = settings.change_settings(replace_entry, settings::Settings::Unwritten::kept);
     static constexpr log::Target target{"tarnivel_app_lib::growth_sync"};
     if (!stored) log::warn(target, "Growth pending observation could not be saved", {{"error", stored.error().text()}});
 }

@@ -2,6 +2,7 @@
 #include "services/bridge/game_window.hpp"
 #include "services/overlays/overlay_test.hpp"
 #include "services/overlays/places/monitor_areas.hpp"
+#include "support/full_disk.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::overlays {
@@ -70,6 +71,18 @@ TEST_F(PoolQueue, StaysWhereThePlayerLetsGoOfIt) {
     EXPECT_EQ(window().outer_position(), (PhysicalPosition{700, 150})) << "that was the client's middle";
     place(R"({"queue": false})");
     EXPECT_EQ(window().is_visible(), false);
+}
+
+TEST_F(PoolQueue, StaysThereOnAFullDisk) {
+    place();
+    {
+        const test::FullDisk full;
+        window().set_position(PhysicalPosition{700, 150}).value();
+        place();
+    }
+    place();
+    EXPECT_EQ(window().outer_position(), (PhysicalPosition{700, 150}));
+    EXPECT_EQ(saved(), parsed(R"({"x": 700.0, "y": 150.0})"));
 }
 
 }
