@@ -17,6 +17,10 @@ export default {
     "signed in": { ...page({}), everyScale: true },
     "with Google": page(withGoogle),
     "in the browser": page({ ...withGoogle, auth_google_sign_in: never }, clickOn(".row > .button")),
+    "Google has answered": page(
+        { ...withGoogle, auth_google_sign_in: { credential: "a.b.c" }, auth_sign_in: never },
+        clickOn(".row > .button"),
+    ),
     "Google fails": page({ ...withGoogle, auth_google_sign_in: refused("google_sign_in_failed") }, clickOn(".row > .button")),
     "first start": { address: "/", answers: signedOut, everyScale: true },
     "a match without a player": {

@@ -68,16 +68,16 @@ const ByName = ({ remembered }: { remembered: string }) => {
 
 const ByGoogle = ({ clientId }: { clientId: string }) => {
     const t = useTexts(texts);
-    const { by } = useAttempt();
+    const { by, isAsking } = useAttempt();
     const refusal = useRefusal("google");
-    const isRunning = by === "google";
+    const isInBrowser = by === "google" && !isAsking;
     return (
-        <Row group label={t.google} note={isRunning ? t.inBrowser : undefined} failed={refusal}>
-            {isRunning ? (
+        <Row group label={t.google} note={isInBrowser ? t.inBrowser : undefined} failed={refusal}>
+            {isInBrowser ? (
                 <Button do={cancelGoogle}>{t.cancel}</Button>
             ) : (
                 <Button disabled={by !== undefined} do={() => signInByGoogle(clientId)}>
-                    {t.useGoogle}
+                    {by === "google" ? t.signingIn : t.useGoogle}
                 </Button>
             )}
         </Row>

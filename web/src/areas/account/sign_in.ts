@@ -7,6 +7,8 @@ import { currentLocale } from "../../shared/texts";
 /** An attempt to sign in. It goes on while the player looks at other pages, or at his browser. */
 interface Attempt {
     by?: "name" | "google";
+    /** The player has done his part; only the service is asked now, and that he can't call off. */
+    isAsking?: boolean;
     failed?: { by: "name" | "google"; failure: Failure };
     /** The service wants a password, which it says when it gets none. */
     secured?: boolean;
@@ -40,7 +42,9 @@ const signIn = async (by: "name" | "google", ask: () => Promise<Login>) => {
     const { secured } = attempt;
     change({ by, secured });
     try {
-        await call("auth_sign_in", { payload: await ask() });
+        const payload = await ask();
+        change({ by, isAsking: true, secured });
+        await call("auth_sign_in", { payload });
         change({});
         if (addressNow() === "/settings/account") back(); // there is nothing left to do here
         return true;
