@@ -101,6 +101,7 @@ void GrowthSync::begin(const Json& snapshot, std::int64_t game_id, const setting
     const auto own = roster ? live_player_by_name(*roster, player_name_keys(snapshot["activePlayer"])) : std::nullopt;
     if (!own) return;  // the game may still be loading
     const std::int64_t queue = bridge::current_game_facts(context_.bridge).queue;
+    const std::int64_t began_ms = context_.bridge.clock().unix_ms() - snapshot_game_ms(snapshot).value_or(0);
     {
         const auto state = state_.lock();
         auto binding = std::exchange(state->binding, std::nullopt);
@@ -109,7 +110,8 @@ void GrowthSync::begin(const Json& snapshot, std::int64_t game_id, const setting
                                    .roster = *std::move(roster),
                                    .own_place = *own,
                                    .game_id = game_id,
-                                   .queue_id = queue};
+                                   .queue_id = queue,
+                                   .began_ms = began_ms};
     }
     ask_whether_wanted(player, game_id);
 }
@@ -191,8 +193,9 @@ void GrowthSync::resume_pending() {
     }
     if (entries.empty() || !is_due_again(resumed_at_, now, 90s)) return;
     if (entries.size() > most_at_once) entries.resize(most_at_once);
-    context_.tasks.start("growth: earlier matches", [this, player = *player, entries](const Scope& scope) {
-        if (!upload_.is_wanted(scope, player)) return;
+    context_.tasks.start("growth: earlier matches", [this, player = *player, entries](const Scope& scope) mutable {
+        std::erase_if(entries, [&](const Json& entry) { return !upload_.may_resume(player, entry); });
+        if (entries.empty() || !upload_.is_wanted(scope, player)) return;
         for (const Json& entry : entries) {
             if (scope.stopping()) return;
             const FinishedRecord record = finished_record(entry["game"].as_i64().value_or(0), player);

@@ -17,11 +17,14 @@ public:
     // Until the official record of the match is complete; what is left after some minutes waits for resume().
     void follow(const Scope& scope, const LiveRecord& record);
     // A match that wasn't told completely. The record is there as long as the program runs.
+    bool may_resume(const settings::AccountScope& player, const Json& entry) const;
     void resume(const Scope& scope, const settings::AccountScope& player, const Json& entry,
                 const LiveRecord* record) const;
 
 private:
     bool may_send(const settings::AccountScope& player) const;  // it is still he, and he allows it
+    // The same for one match. What began before his last choice isn't told any more, and doesn't wait for it either.
+    bool may_tell(const settings::AccountScope& player, std::int64_t game_id, std::int64_t began_ms) const;
     bool send(const Scope& scope, const settings::AccountScope& player, const Json& package) const;
     Json detail_of(const Scope& scope, std::int64_t game_id) const;  // null while there is none
     Json timeline_of(const Scope& scope, std::int64_t game_id) const;

@@ -44,6 +44,7 @@ struct LiveRecord {
     std::vector<LivePlayer> roster;
     std::size_t own_place = 0;
     std::int64_t game_id = 0, queue_id = 0;
+    std::int64_t began_ms = 0;  // by this machine's clock
     std::vector<LiveSample> samples;
     std::set<std::pair<std::int64_t, std::int64_t>> seen_events;  // id and time
     OpportunityTracker opportunities;
