@@ -90,6 +90,17 @@ TEST(AccountPreference, SwitchesOnOnlyWhenTheServiceHasConfirmedTheLastNo) {
     EXPECT_EQ(record.operation_generation, std::numeric_limits<std::uint64_t>::max());
 }
 
+TEST(AccountPreference, AChoiceComesAfterAllMatchesAlsoByAClockThatWasSetBack) {
+    AccountPreference record;
+    record.add_observed_game({1, 5000, true});
+    record.request_deletion(4000);
+    EXPECT_EQ(record.consent.changed_at_ms, 5001);
+    record.request_deletion(4500);
+    EXPECT_EQ(record.consent.changed_at_ms, 5002);
+    record.request_deletion(6000);
+    EXPECT_EQ(record.consent.changed_at_ms, 6000);
+}
+
 TEST(AccountPreference, ForgetsRequestsOfPackagesThatAreGone) {
     AccountPreference record;
     const std::vector<std::string> queue = {"b", "c", "new"};

@@ -171,7 +171,7 @@ Result<> AccountPreference::set_enabled(bool enabled, std::string_view source, s
     if (enabled && !consent.is_settled()) return refused();
     consent.enabled = enabled;
     consent.source = source;
-    consent.changed_at_ms = now_ms;
+    date_choice(now_ms);
     if (enabled) return {};
     consent.revocation_pending = true;
     begin_operation();
@@ -180,8 +180,15 @@ Result<> AccountPreference::set_enabled(bool enabled, std::string_view source, s
 
 void AccountPreference::request_deletion(std::uint64_t now_ms) {
     consent.deletion_pending = true;
-    consent.changed_at_ms = now_ms;
+    date_choice(now_ms);
     begin_operation();
+}
+
+// After all that he has chosen and played, also by a clock that was set back meanwhile.
+void AccountPreference::date_choice(std::uint64_t now_ms) {
+    if (consent.changed_at_ms) now_ms = std::max(now_ms, *consent.changed_at_ms + 1);
+    if (!observed_games.empty()) now_ms = std::max(now_ms, observed_games.back().finished_at_ms + 1);
+    consent.changed_at_ms = now_ms;
 }
 
 // What was to be said of earlier matches isn't said any more.

@@ -95,6 +95,7 @@ struct AccountPreference {
     void add_observed_question(ObservedQuestion question);
 
 private:
+    void date_choice(std::uint64_t now_ms);
     void begin_operation();
 };
 
