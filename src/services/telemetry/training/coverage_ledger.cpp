@@ -212,17 +212,17 @@ void CoverageLedger::observe_end(const ClientMoment& moment, std::optional<setti
     match->due_ms = now_ms + settling_ms;
 }
 
-const CoveredMatch* CoverageLedger::next_due(const settings::AccountScope& player, bool may_send,
-                                             std::uint64_t now_ms) const {
-    const auto first = [&](Stage stage) -> const CoveredMatch* {
+const CoveredMatch* CoverageLedger::next_due(const settings::AccountScope& player, bool may_send, std::uint64_t now_ms,
+                                             std::uint64_t told_from_ms) const {
+    const auto first = [&](Stage stage, std::uint64_t from_ms) -> const CoveredMatch* {
         const auto found = std::ranges::find_if(matches_, [&](const CoveredMatch& match) {
-            return match.stage == stage && !match.sent && match.due_ms <= now_ms && match.key.user == player.user &&
-                   match.key.account == player.account;
+            return match.stage == stage && !match.sent && match.due_ms <= now_ms && match.created_ms >= from_ms &&
+                   match.key.user == player.user && match.key.account == player.account;
         });
         return found == matches_.end() ? nullptr : &*found;
     };
-    const CoveredMatch* match = first(Stage::context_pending);
-    return match || !may_send ? match : first(Stage::ready);
+    const CoveredMatch* match = first(Stage::context_pending, 0);
+    return match || !may_send ? match : first(Stage::ready, told_from_ms);
 }
 
 void CoverageLedger::note_context(std::string_view receipt, std::string_view context) {

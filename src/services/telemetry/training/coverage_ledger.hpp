@@ -53,8 +53,10 @@ public:
     void interrupt();  // nobody knows what happened meanwhile
     void prune(std::uint64_t now_ms);
 
-    // The next match of this player for which something is to be done: first those whose context is unknown
-    const CoveredMatch* next_due(const settings::AccountScope& player, bool may_send, std::uint64_t now_ms) const;
+    // The next match of this player for which something is to be done: first those whose context is unknown. Of what he
+    // began before a certain time, the service isn't told.
+    const CoveredMatch* next_due(const settings::AccountScope& player, bool may_send, std::uint64_t now_ms,
+                                 std::uint64_t told_from_ms = 0) const;
     void note_context(std::string_view receipt, std::string_view context);
     void note_delivery(std::string_view receipt, bool delivered, std::uint64_t now_ms);
 

@@ -6,6 +6,7 @@
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/telemetry/consent/gates.hpp"
+#include "services/telemetry/consent/preference_store.hpp"
 
 namespace tarnivel::telemetry {
 
@@ -127,7 +128,11 @@ void TrainingCoverage::start_probe(const CoverageLedger& ledger, std::uint64_t n
     if (is_probing_) return;
     const auto player = settings::current_account_scope(context_.settings);
     if (!player) return;
-    const CoveredMatch* due = ledger.next_due(*player, events_.may_send(*player, context_.bridge.clock()), now_ms);
+    // What he played before his last choice belongs to what he took back.
+    const auto consent = read_consent(context_.settings, player->user);
+    const std::uint64_t told_from_ms = consent ? consent->changed_at_ms.value_or(0) : 0;
+    const bool may_send = events_.may_send(*player, context_.bridge.clock());
+    const CoveredMatch* due = ledger.next_due(*player, may_send, now_ms, told_from_ms);
     if (!due) return;
     is_probing_ = true;
     context_.tasks.start("training coverage of a match", [this, player = *player, match = *due](const Scope& scope) {

@@ -130,6 +130,7 @@ TEST(CoverageLedger, TheReviewIsAskedFirstAndThenTheServiceTold) {
     EXPECT_EQ(due(0), "ready");
     EXPECT_EQ(due(0, false), "");
     EXPECT_EQ(client.ledger.next_due({"tarnivel:2", "riot:p-1", "t"}, true, client.now_ms), nullptr);
+    EXPECT_EQ(client.ledger.next_due(player, true, client.now_ms, client.now_ms + 1), nullptr) << "he has chosen since";
     client.ledger.note_delivery(receipt, false, client.now_ms);
     EXPECT_EQ(due(29'999), "");
     EXPECT_EQ(due(30'000), "ready");
