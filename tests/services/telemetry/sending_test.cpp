@@ -1,4 +1,7 @@
 #include <gmock/gmock.h>
+#include <poll.h>
+#include <sys/inotify.h>
+#include <unistd.h>
 #include <deque>
 #include "base/core/hashing.hpp"
 #include "base/core/zip.hpp"
@@ -211,6 +214,23 @@ TEST_F(SendingTest, GoesOnAfterBeingKilledAtAnyMoment) {
     EXPECT_EQ(state()["uploadedCount"], 1);
 }
 
+TEST_F(SendingTest, SendsNothingThatWaitedWhenItWasKilledDuringADeletion) {
+    record(7001);
+    cycle();
+    ASSERT_THAT(queue(), SizeIs(1));
+    const int before = http.times_seen(package_sent);
+    change([&](AccountPreference& record) -> Result<> {
+        record.request_deletion(now_ms());
+        return {};
+    });
+    http.answer(deleted, parsed(R"({"status": "success", "pending": 0})"));
+    clock.advance(1h);
+    cycle();
+    EXPECT_EQ(stored()["deletionPending"], false);
+    EXPECT_EQ(http.times_seen(package_sent), before);
+    EXPECT_THAT(queue(), IsEmpty());
+}
+
 TEST_F(SendingTest, PacksTheLatestMatchesFirstAndThreeAtMost) {
     for (const std::int64_t game : {1, 2, 3, 4}) record(game, std::chrono::hours(game));
     record(1, 90min);  // the program was started again in that match
@@ -227,6 +247,39 @@ TEST_F(SendingTest, PacksOnlyWhatCameAfterTheLastChoice) {
     record(2, 30min);
     cycle();
     EXPECT_THAT(games(), ElementsAre(2));
+}
+
+// Tells when somebody begins to read what is in a folder.
+class ReadingWatch {
+public:
+    explicit ReadingWatch(const fs::path& folder) { ::inotify_add_watch(watch_, folder.c_str(), IN_OPEN); }
+    ~ReadingWatch() { ::close(watch_); }
+    bool wait() const {
+        pollfd news{.fd = watch_, .events = POLLIN, .revents = 0};
+        return ::poll(&news, 1, static_cast<int>(test::patience / 1ms)) == 1;
+    }
+
+private:
+    const int watch_ = ::inotify_init1(IN_CLOEXEC);
+};
+
+TEST_F(SendingTest, PacksNothingMoreOnceThePlayerHasDeletedWhatWasSent) {
+    for (const std::int64_t game : {1, 2}) record(game);
+    const ReadingWatch recordings(matches.front().folder());
+    std::unique_lock held(telemetry.work().preparing);
+    const Task packing = tasks.start("cycle", [this](const Scope& scope) { telemetry.worker().run_cycle(scope); });
+    ASSERT_TRUE(recordings.wait());
+    // As a deletion does it, which the service confirms at once
+    change([&](AccountPreference& record) -> Result<> {
+        record.request_deletion(now_ms());
+        record.acknowledge(AccountPreference::Operation::deletion, record.operation_generation);
+        return {};
+    });
+    ++telemetry.work().refusals;
+    held.unlock();
+    packing.join();
+    EXPECT_THAT(queue(), IsEmpty());
+    EXPECT_EQ(http.times_seen(package_sent), 0);
 }
 
 TEST_F(SendingTest, AMatchThatCannotBePackedIsTriedAgainWhenItsRecordingChanges) {

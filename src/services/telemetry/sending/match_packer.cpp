@@ -80,7 +80,11 @@ void MatchPacker::look_at_recordings(std::uint64_t earliest_start_ms) {
 Result<MatchPacker::Outcome> MatchPacker::pack_new_matches(const Scope& scope, const TelemetryScope& player,
                                                            const Capabilities& service) {
     const std::uint64_t now_ms = work_.now_ms();
-    const MayGoOn may_go_on = [&] { return !scope.stopping() && telemetry_still_permitted(work_.context, player); };
+    // The service may have confirmed a deletion before anybody looks here again; what was read before it doesn't hold.
+    const std::uint64_t refusals = work_.refusals;
+    const MayGoOn may_go_on = [&] {
+        return !scope.stopping() && work_.refusals == refusals && telemetry_still_permitted(work_.context, player);
+    };
     if (!may_go_on()) return may_not();
     const StoredPreference known = TRY(update_account_preference(work_.settings(), player.session.user, now_ms));
     const TelemetryQueue queue = TRY(work_.queue(player.session.user));

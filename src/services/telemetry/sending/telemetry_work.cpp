@@ -27,6 +27,8 @@ Result<> TelemetryWork::settle_pending_operation(const Scope& scope, const Telem
                                            Json::object({{"request_ids", asked.uncertain_request_ids}}));
     const bool is_done = answer.is_success() && (operation != deletion || (*answer.json)["pending"].as_u64() == 0);
     if (!is_done || !is_still(session)) return not_done;
+    // What waited when he said so may still be there, if the program was killed just then or the disk failed.
+    if (!TRY(queue(session.user)).clear()) return fail(std::string(storage_failed));
     TRY(update_account_preference(settings(), session.user, now_ms(), [&](AccountPreference& record) -> Result<> {
         record.acknowledge(operation, asked.operation_generation);
         return {};
