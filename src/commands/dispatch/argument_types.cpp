@@ -14,7 +14,8 @@ struct EnumValues {
 };
 const std::array enumerations = {
     EnumValues{"ClosePromptChoice", {"minimize", "exit", "cancel"}},
-    EnumValues{"RecordingNotice", {"upgrade", "firstRecording", "lowDisk", "lowDiskStopped", "folderMissing"}},
+    EnumValues{"RecordingNotice",
+               {"upgrade", "firstRecording", "lowDisk", "lowDiskStopped", "folderMissing", "recorderFailed"}},
     EnumValues{"DraftPanel", {"draft_bp", "draft_summary", "draft_challenge", "draft_team"}},
 };
 

@@ -160,6 +160,7 @@ Result<> RecordingRuntime::shut_down(const Scope& scope, std::string_view reason
     const Result<> completed = recorder_->side_files.finish(scope.within(3s));
     const Result<> ended = recorder_->has_session() ? finalize_session(*recorder_, reason) : Result<>();
     emit_recording_state(*recorder_);
+    static_cast<void>(recorder_->context.settings.write_late());
     TRY(completed);
     return ended;
 }

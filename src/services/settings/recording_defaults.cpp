@@ -14,7 +14,8 @@ constexpr std::pair<RecordingNotice, std::string_view> notice_names[] = {
     {RecordingNotice::first_recording, "firstRecording"},
     {RecordingNotice::low_disk, "lowDisk"},
     {RecordingNotice::low_disk_stopped, "lowDiskStopped"},
-    {RecordingNotice::folder_missing, "folderMissing"}};
+    {RecordingNotice::folder_missing, "folderMissing"},
+    {RecordingNotice::recorder_failed, "recorderFailed"}};
 
 // The actions that the recording set-up shows.
 constexpr std::string_view known_shortcuts[] = {"toggle",
@@ -98,44 +99,54 @@ std::optional<NoticeState> recording_default_on_setting(const SettingsDocument& 
 namespace {
 
 // Nothing is written when the notices stay as they are.
-Result<bool> change_notices(Settings& settings,
+Result<bool> change_notices(Settings& settings, Settings::Unwritten unwritten,
                             const std::function<void(NoticeState&, SettingsDocument& document)>& change) {
     bool changed = false;
-    TRY(settings.change_settings([&](SettingsDocument& document) -> Result<> {
+    const auto change_document = [&](SettingsDocument& document) -> Result<> {
         const NoticeState before = recording_default_on_setting(document).value_or(NoticeState());
         NoticeState notices = before;
         change(notices, document);
         changed = notices != before;
         if (changed) document.set(notice_key, notices.to_json());
         return {};
-    }));
+    };
+    TRY(settings.change_settings(change_document, unwritten));
     return changed;
 }
 
 }
 
 Result<bool> raise_recording_notice(Settings& settings, RecordingNotice notice) {
-    return change_notices(settings, [&](NoticeState& notices, SettingsDocument&) {
+    return change_notices(settings, Settings::Unwritten::kept, [&](NoticeState& notices, SettingsDocument& document) {
         if (notice == RecordingNotice::first_recording)
             notices.first_recording_pending |= !notices.first_recording_acknowledged;
-        else if (notice != RecordingNotice::upgrade)
+        else if (notice != RecordingNotice::upgrade && recording_enabled_setting(document["autoTriggerConfig"]))
             notices.disk_notice = notice;
     });
 }
 
-Result<bool> acknowledge_recording_notice(Settings& settings, RecordingNotice notice, bool disable) {
-    return change_notices(settings, [&](NoticeState& notices, SettingsDocument& document) {
-        if (notice == RecordingNotice::upgrade) {
-            if (disable && notices.upgrade_pending) set_auto_trigger_recording_enabled(document, false);
-            notices.upgrade_pending = false;
-            if (!document.contains("recordingPreferences")) notices.legacy_silent_audio_default = true;
-        } else if (notice == RecordingNotice::first_recording) {
-            notices.first_recording_acknowledged |= notices.first_recording_pending;
-            notices.first_recording_pending = false;
-        } else if (notices.disk_notice == notice) {
-            notices.disk_notice.reset();
-        }
+Result<bool> withdraw_recording_notice(Settings& settings, RecordingNotice notice) {
+    return change_notices(settings, Settings::Unwritten::kept, [&](NoticeState& notices, SettingsDocument&) {
+        if (notices.disk_notice == notice) notices.disk_notice.reset();
     });
+}
+
+Result<bool> acknowledge_recording_notice(Settings& settings, RecordingNotice notice, bool disable) {
+    return change_notices(settings, Settings::Unwritten::dropped,
+                          [&](NoticeState& notices, SettingsDocument& document) {
+                              if (notice == RecordingNotice::upgrade) {
+                                  if (disable && notices.upgrade_pending)
+                                      set_auto_trigger_recording_enabled(document, false);
+                                  notices.upgrade_pending = false;
+                                  if (!document.contains("recordingPreferences"))
+                                      notices.legacy_silent_audio_default = true;
+                              } else if (notice == RecordingNotice::first_recording) {
+                                  notices.first_recording_acknowledged |= notices.first_recording_pending;
+                                  notices.first_recording_pending = false;
+                              } else if (notices.disk_notice == notice) {
+                                  notices.disk_notice.reset();
+                              }
+                          });
 }
 
 bool recording_enabled_setting(const Json& auto_trigger_config) {

@@ -8,7 +8,7 @@
 // still has to be told about it, and the writes that change it.
 namespace tarnivel::settings {
 
-enum class RecordingNotice { upgrade, first_recording, low_disk, low_disk_stopped, folder_missing };
+enum class RecordingNotice { upgrade, first_recording, low_disk, low_disk_stopped, folder_missing, recorder_failed };
 std::string_view recording_notice_name(RecordingNotice notice);
 std::optional<RecordingNotice> parse_recording_notice(const Json& value);  // a name, or an object {name: null}
 
@@ -25,8 +25,11 @@ struct NoticeState {
 };
 std::optional<NoticeState> recording_default_on_setting(const SettingsDocument& document);  // nothing when unreadable
 
-// Whether that changed anything. Acknowledging the upgrade may switch recording off.
+// Whether there is news for the user. A notice stays even when it can't be written, as on a full disk; who has switched
+// recording off needs none about what wasn't recorded.
 Result<bool> raise_recording_notice(Settings& settings, RecordingNotice notice);
+Result<bool> withdraw_recording_notice(Settings& settings, RecordingNotice notice);  // it's no longer true
+// Whether that changed anything. Acknowledging the upgrade may switch recording off.
 Result<bool> acknowledge_recording_notice(Settings& settings, RecordingNotice notice, bool disable);
 
 // The value of `autoTriggerConfig`. On unless `recordingEnabled` is false there.

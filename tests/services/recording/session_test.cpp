@@ -8,6 +8,7 @@
 #include "services/recording/lookup/open_recordings.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
+#include "services/recording/session/notices.hpp"
 #include "services/recording/setup/recording_preferences.hpp"
 #include "services/recording/storage/stored_recordings.hpp"
 #include "services/recording/video/video_clock.hpp"
@@ -151,6 +152,18 @@ TEST_F(RunningRecorder, ACreationThatFailsLeavesNoFolder) {
     EXPECT_THAT(folders(), IsEmpty());
     play_on(1);
     EXPECT_THAT(folders(), SizeIs(1));
+}
+
+TEST_F(RunningRecorder, ANoticeThatFindsNoRoomIsWrittenLater) {
+    {
+        const test::FullDisk disk(0);
+        raise_notice(recorder(), settings::RecordingNotice::low_disk);
+        EXPECT_FALSE(tick());
+    }
+    EXPECT_EQ(settings.document()["recordingDefaultOn"]["diskNotice"], Json("lowDisk"));
+    EXPECT_FALSE(fs::exists(settings.path()));
+    play_on(1);
+    EXPECT_EQ(read_json(settings.path()).value()["recordingDefaultOn"]["diskNotice"], Json("lowDisk"));
 }
 
 TEST_F(RunningRecorder, AFullDiskCostsNothingButWhatWouldHaveBeenWritten) {

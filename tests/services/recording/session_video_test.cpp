@@ -7,6 +7,7 @@
 #include "services/recording/storage/storage_report.hpp"
 #include "support/patience.hpp"
 #include "support/recording/scripted_video.hpp"
+#include "support/small_disk.hpp"
 
 namespace tarnivel::recording {
 namespace {
@@ -272,6 +273,7 @@ struct RecordedMatchTest : SessionVideoTest {
         script->state.reason = "partial_source_interrupted";
         script->state.ended_with_window = true;
     }
+    Text told() const { return settings.document()["recordingDefaultOn"]["diskNotice"].to_text(); }
     Text video_at_end() {
         const fs::path recording = recorder().session().value().folder;
         end_match();
@@ -360,6 +362,101 @@ TEST_F(RecordedMatchTest, ARecorderThatDiedIsReplacedUnlessEachDiesAtOnce) {
         end_match();
         EXPECT_TRUE(tick());
     }
+}
+
+TEST_F(RecordedMatchTest, TellsOfARecorderThatFailedWhereNothingWasFilmed) {
+    std::int64_t match = 7001;
+    const auto fail = [&](std::size_t times, const char* reason) {
+        videos.script.lock()->failures.assign(times, reason);
+    };
+    const auto fail_for_good = [&] { fail(1, "hardware_encoder_unavailable"); };
+    const auto fail_after_a_crash = [&] {
+        close_window();
+        play_on(4);
+        videos.script.lock()->has_ended = false;
+        show(WindowInfo{.handle = "0x1a", .process_id = 7, .kind = "game"});
+        fail_for_good();
+    };
+    const auto fail_after_a_restart = [&] {
+        const fs::path earlier = fmt::format("Tarnivel/data/raw/game_{}_razu_razerudu", match);
+        folder.write(earlier / "scenes/full_match_playback.partial.mp4", "a film");
+        folder.write(earlier / "manifest.json", R"({"lifecycleStatus": "recording"})");
+        fail_for_good();
+    };
+    const auto switch_off = [&] {
+        settings::update_auto_trigger_config(settings, parsed(R"({"recordingEnabled": false})")).value();
+    };
+    const struct {
+        const char* name;
+        bool is_told;
+        int seconds;
+        std::function<void()> before, meanwhile;
+    } cases[] = {
+        {"all went well", false, 10, {}, {}},
+        {"it can't start", true, 10, fail_for_good, {}},
+        {"five tries", true, 60, [&] { fail(5, "capture_first_frame_timeout"); }, {}},
+        {"the match ends before the next try", true, 1, [&] { fail(5, "capture_first_frame_timeout"); }, {}},
+        {"the second try", false, 10, [&] { fail(1, "capture_first_frame_timeout"); }, {}},
+        {"the part before a crash was filmed", false, 10, {}, fail_after_a_crash},
+        {"an earlier run filmed a part", false, 10, fail_after_a_restart, {}},
+        {"no window is ever found", true, 200, [&] { show({}); }, {}},
+        {"the window comes too late", false, 60, [&] { show({}); }, {}},
+        {"switched off since", false, 0, fail_for_good, switch_off},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        begin_match(++match);
+        *videos.script.lock() = {};
+        show(WindowInfo{.handle = "0x1a", .kind = "game"});
+        if (c.before) c.before();
+        static_cast<void>(begins_to_record());
+        if (c.meanwhile) c.meanwhile();
+        play_on(c.seconds);
+        EXPECT_EQ(told(), "null") << "there may still be a video";
+        end_match();
+        EXPECT_TRUE(tick());
+        EXPECT_EQ(told(), c.is_told ? R"("recorderFailed")" : "null");
+        settings::acknowledge_recording_notice(settings, settings::RecordingNotice::recorder_failed, false).value();
+        EXPECT_TRUE(tick());
+        EXPECT_EQ(told(), "null");
+    }
+}
+
+TEST_F(RecordedMatchTest, TellsOfAFullDiskUntilTheMatchIsFilmed) {
+    const test::SmallDisk for_videos(folder.path() / "Tarnivel"), for_data(usual_recording_root().value());
+    if (!for_videos.is_there() || !for_data.is_there()) GTEST_SKIP() << "this system allows tests no disk of their own";
+    for_videos.fill();
+    for_data.fill();
+    EXPECT_FALSE(tick());
+    EXPECT_EQ(told(), R"("lowDisk")");
+    settings::acknowledge_recording_notice(settings, settings::RecordingNotice::low_disk, false).value();
+    EXPECT_FALSE(tick());
+    EXPECT_EQ(told(), "null") << "once for each match";
+
+    begin_match(7002);
+    EXPECT_FALSE(tick());
+    EXPECT_EQ(told(), R"("lowDisk")");
+    for_videos.make_room();
+    for_data.make_room();
+    EXPECT_TRUE(begins_to_record());
+    EXPECT_EQ(told(), "null") << "there is a video after all";
+    end_match();
+    EXPECT_TRUE(tick());
+
+    for_videos.fill();
+    begin_match(7003);
+    play_on(5);
+    EXPECT_EQ(told(), R"("lowDisk")");
+    const fs::path kept = recorder().session().value().folder;
+    EXPECT_EQ(kept.parent_path(), usual_recording_root().value());
+    EXPECT_THAT(samples(kept), testing::SizeIs(testing::Ge(2)));
+
+    settings::acknowledge_recording_notice(settings, settings::RecordingNotice::low_disk, false).value();
+    settings::update_auto_trigger_config(settings, parsed(R"({"recordingEnabled": false})")).value();
+    for_data.fill();
+    begin_match(7004);
+    static_cast<void>(tick());
+    EXPECT_EQ(told(), "null") << "he wants no videos";
 }
 
 TEST_F(RecordedMatchTest, AVideoIsNotForgottenWhenItsSampleCannotBeWritten) {

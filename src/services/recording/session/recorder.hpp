@@ -18,6 +18,7 @@
 #include "services/recording/video/game_video_recorder.hpp"
 #include "services/recording/video/video_control.hpp"
 #include "services/settings/account_identity.hpp"
+#include "services/settings/recording_defaults.hpp"
 
 namespace tarnivel::sidecar {
 class SidecarManager;
@@ -30,6 +31,12 @@ using SampleAnnotator = std::function<void(SampleEvidence& evidence, const live_
 
 // Makes of a reminder's rule what another player can take over; nothing where the rule can't be passed on.
 using RulePacker = std::function<std::optional<Json>(const Json& rule)>;
+
+// What the player has been told of a match's video
+struct LostVideo {
+    std::int64_t match = 0;
+    settings::RecordingNotice why{};
+};
 
 // What the parts of the recorder share. Whoever needs the identity to stay as it is holds a settings::IdentityChange,
 // never across a file or a request; it comes before the lock of the state.
@@ -56,6 +63,7 @@ struct Recorder : settings::IdentityChangeGuard {
     std::atomic<bool> ending = false;
     std::string newest_session;                        // the last that this run of the program began
     std::vector<RecordingSession> earlier_parts;       // of the match that is being filmed
+    std::optional<LostVideo> lost_video;               // of the last match that lacks some
     bool idle_maintenance_started = false;             // once in a run of the program
     std::atomic<std::uint64_t> next_repair_at_ms = 0;  // when interrupted recordings are looked for again
     Task repair;                                       // of those
@@ -106,7 +114,8 @@ bool can_film_on(const Recorder& recorder, const RecordingSession& session);
 void capture_scene_frame(Recorder& recorder, RecordingSession& session, const Json& snapshot, std::uint64_t now_ms);
 PassOutcome run_session_pass(Recorder& recorder, const Scope& scope, live_client::SharedSnapshot snapshot);
 
-inline constexpr std::string_view film_goes_on = "video_goes_on_in_another_part";
+inline constexpr std::string_view film_goes_on = "video_goes_on_in_another_part",
+                                  capture_not_started = "capture_not_started";  // until the match was over
 Result<> finalize_session(Recorder& recorder, std::string_view stop_reason);
 std::optional<std::string_view> session_stop_reason(const Recorder& recorder);  // when the settings end it
 

@@ -1,4 +1,5 @@
 #include "base/core/atomic_file.hpp"
+#include "base/core/full_disk.hpp"
 #include "base/core/log.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -20,6 +21,7 @@ namespace tarnivel::recording {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::recording"};
+constexpr auto low_disk = settings::RecordingNotice::low_disk;
 
 std::string without_suffix(std::string_view id) { return std::string(id.substr(0, id.size() - session_suffix.size())); }
 
@@ -52,7 +54,7 @@ Result<> make_folders(const RecordingSession& session) {
     if (!session.telemetry_only())
         for (const std::string_view name : {session_files::scene_frames, session_files::scenes})
             if (!error) fs::create_directories(session.file(name), error);
-    if (error) return fail(error.message());
+    if (error) return file_failure(error);
     return {};
 }
 
@@ -72,6 +74,7 @@ public:
     Result<> run();
 
 private:
+    Result<> create();
     bool bind_identity();
     Result<fs::path> prepare_root();
     bool still_holds() const;  // with the identity held
@@ -81,7 +84,8 @@ private:
     Recorder& recorder_;
     RecordingSession session_;
     RecordingSessionSetup setup_;
-    bool lacks_folder_ = false;  // of the player's own, for a video
+    const FullDiskWatch disk_;
+    std::optional<settings::RecordingNotice> lacks_folder_;  // of the player's own, for a video; why
 };
 
 Result<> SessionCreation::run() {
@@ -90,6 +94,13 @@ Result<> SessionCreation::run() {
         emit_recording_state(recorder_);
         return {};
     }
+    Result<> created = create();
+    if (!created && disk_.was_full() && !session_.telemetry_only())
+        tell_of_lost_video(recorder_, *session_.identity.game_id, low_disk);
+    return created;
+}
+
+Result<> SessionCreation::create() {
     session_.started_at_ms = session_.segment_started_at_ms = recorder_.now_ms();
     session_.id = session_id(session_.identity, session_.mode, session_.started_at_ms);
     const fs::path root = TRY(prepare_root());
@@ -110,7 +121,7 @@ Result<> SessionCreation::run() {
         remove_folder.disarm();
         install(std::move(open));
     }
-    if (lacks_folder_) raise_notice(recorder_.context, settings::RecordingNotice::folder_missing);
+    if (lacks_folder_) tell_of_lost_video(recorder_, *recorder_.active->identity.game_id, *lacks_folder_);
     return {};
 }
 
@@ -127,7 +138,7 @@ Result<fs::path> SessionCreation::prepare_root() {
     if (session_.telemetry_only()) return usual_recording_root();
     const auto setup = resolve_recording_setup(recorder_.context.settings);
     if (!setup) {
-        lacks_folder_ = true;
+        lacks_folder_ = disk_.was_full() ? low_disk : settings::RecordingNotice::folder_missing;
         log::warn(target, "recording: no folder for a video", {{"error", setup.error().text()}});
         return usual_recording_root();
     }

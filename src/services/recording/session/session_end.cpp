@@ -1,7 +1,5 @@
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
-#include "platform/web_view/application.hpp"
-#include "services/bridge/bridge.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/session_documents.hpp"
 #include "services/recording/lookup/source_index.hpp"
@@ -35,7 +33,7 @@ void end_video(Recorder& recorder, RecordingSession& session, std::string_view r
     if (ended)
         session.video = std::move(*ended);
     else if (!is_video_status_terminal(session.video.status))
-        set_video_unavailable(session.video, "capture_not_started", recorder.now_ms());
+        set_video_unavailable(session.video, capture_not_started, recorder.now_ms());
     if (reason == match_ended && !session.game_left) settle_after_exit(session.video);
     if (reason == "smooth_mode" && !session.telemetry_only() && playback_video_ready(session.video))
         session.video.reason = video_end::cut_off;
@@ -72,7 +70,7 @@ void follow_up(Recorder& recorder, std::span<const RecordingSession> parts) {
                 part.folder, {*game_id, part.identity.account, part.identity.user_scope});
         if (!playback_video_ready(part.video)) continue;
         start_moments_job(recorder, part);
-        raise_notice(recorder.context, settings::RecordingNotice::first_recording);
+        raise_notice(recorder, settings::RecordingNotice::first_recording);
     }
 }
 
@@ -108,6 +106,7 @@ Result<> finalize_session(Recorder& recorder, std::string_view reason) {
     const std::unique_ptr<OpenRecording> open = std::move(recorder.open);
 
     end_video(recorder, *session, reason);
+    if (reason == match_ended) tell_if_recorder_failed(recorder, *session);
     Json account = build_completed_recording_diagnostic(*session, reason, recorder.now_ms());
     recorder.state.lock()->last_completed = std::move(account);
     if (auto written = write_last_documents(recorder, *session, reason); !written) {
@@ -121,15 +120,6 @@ Result<> finalize_session(Recorder& recorder, std::string_view reason) {
     if (reason == match_ended) follow_up(recorder, std::exchange(recorder.earlier_parts, {}));
     maintain_storage_after(recorder, id);
     return {};
-}
-
-void raise_notice(const bridge::ServiceContext& context, settings::RecordingNotice notice) {
-    const auto changed = settings::raise_recording_notice(context.settings, notice);
-    if (!changed)
-        log::warn(target, "recording: could not persist notice",
-                  {{"error", changed.error().text()}, {"notice", settings::recording_notice_name(notice)}});
-    else if (*changed)
-        bridge::emit_to_window(context.application, "main", "recording-notices-changed", {});
 }
 
 }

@@ -57,6 +57,7 @@ private:
 Result<> SessionTick::run() {
     constexpr Duration between_questions = 2min;
     forget_read_samples(between_questions);
+    static_cast<void>(recorder_.context.settings.write_late());  // a notice may wait for room on the disk
     note_phase_recovery();
     maintain_storage();
     publish_conditions();

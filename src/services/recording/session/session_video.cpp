@@ -39,6 +39,7 @@ private:
     void leave_map(std::int64_t map) const;
     void stop_for_disk(const FreeSpace& space) const;
     bool make_room(const FreeSpace& space) const;
+    void tell_of_full_disk() const;
     void start();
     bool retry_after(std::string_view reason, std::string_view message);
 
@@ -105,7 +106,7 @@ void SessionVideo::stop_for_disk(const FreeSpace& space) const {
                {"stop_free_bytes", video_stop_free_bytes},
                {"video_status", video_.status},
                {"video_reason", video_.reason}});
-    if (is_full) raise_notice(recorder_.context, settings::RecordingNotice::low_disk_stopped);
+    if (is_full) tell_of_full_disk();
 }
 
 bool SessionVideo::make_room(const FreeSpace& space) const {
@@ -124,11 +125,17 @@ bool SessionVideo::make_room(const FreeSpace& space) const {
         set_video_unavailable(video_,
                               fmt::format("insufficient_disk_space:{}:required:{}", now.bytes, video_start_free_bytes),
                               recorder_.now_ms());
-        raise_notice(recorder_.context, settings::RecordingNotice::low_disk);
+        tell_of_full_disk();
     } else {
         wait_for("disk_space_probe_degraded");
     }
     return false;
+}
+
+void SessionVideo::tell_of_full_disk() const {
+    using settings::RecordingNotice;
+    tell_of_lost_video(recorder_, *session_.identity.game_id,
+                       has_film(session_) ? RecordingNotice::low_disk_stopped : RecordingNotice::low_disk);
 }
 
 void SessionVideo::start() {
@@ -157,6 +164,7 @@ void SessionVideo::start() {
         session_.next_video_attempt_at_ms.reset();
         session_.filmed = {window->handle, window->process_id};
         video_ = recorder_.video.install(session_.id, std::move(*started));
+        take_back_lost_video(recorder_, *session_.identity.game_id);
         return;
     }
     const std::string reason = started.error().text();

@@ -20,6 +20,7 @@ export const zh = {
         lowDisk: "磁盘空间不足，对局没有录制视频。",
         lowDiskStopped: "磁盘空间不足，视频录制中途停止了。",
         folderMissing: "录像文件夹无法使用，对局没有录制视频，其他数据已保存。",
+        recorderFailed: "录制程序出错，对局没有录制视频，其他数据已保存。",
     },
     refusals: {
         recording_notice_save_failed: "没有保存成功，请再试一次。",
@@ -49,6 +50,7 @@ export const en: typeof zh = {
         lowDisk: "The disk is nearly full, so the match has no video.",
         lowDiskStopped: "The disk is nearly full, so the video ended early.",
         folderMissing: "The folder for videos couldn't be used, so the match has no video. Everything else was kept.",
+        recorderFailed: "The recorder failed, so the match has no video. Everything else was kept.",
     },
     refusals: {
         recording_notice_save_failed: "That wasn't saved. Please try again.",
