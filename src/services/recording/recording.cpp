@@ -1,5 +1,4 @@
 #include "services/recording/recording.hpp"
-#include "base/core/data_folder.hpp"
 #include "base/core/monotonic.hpp"
 #include "base/core/text.hpp"
 #include "platform/web_view/application.hpp"
@@ -14,7 +13,7 @@
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/session/state_payload.hpp"
-#include "services/recording/setup/recording_preferences.hpp"
+#include "services/recording/setup/recording_setup.hpp"
 #include "services/recording/storage/maintenance.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
 
@@ -97,8 +96,7 @@ void RecordingRuntime::start() {
     recorder_->tasks.start("recording side files", [this](Scope& scope) { recorder_->side_files.run(scope); });
     if (recorder_->sidecar) start_minimap_recording(*recorder_, recorder_->sidecar->core());
     recorder_->tasks.start("recording", [this](Scope& scope) {
-        // Earlier versions let everybody look into them.
-        for (const auto& folder : recording_managed_directories()) static_cast<void>(make_private(folder));
+        look_after_recording_directories();
         if (const auto root = recording_raw_root())
             recorder_->state.lock()->last_completed = last_completed_recording(*root);
         run_recorder(*recorder_, scope);

@@ -75,6 +75,7 @@ TEST(RecordingDirectories, AreOnlyTakenOverWhenNothingOfOthersIsInThem) {
         EXPECT_EQ(outcome(prepared), expected) << name;
         EXPECT_EQ(has_recording_directory_marker(folder(name)), prepared || name == std::string("locked")) << name;
     }
+    EXPECT_EQ(outcome(prepare_recording_directory(folder("link") / "")), "recording_directory_not_managed");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder("new/one")), {}), 1) << "the marker alone";
     EXPECT_TRUE(fs::exists(folder("marked") / "data/raw/a/b.mp4"));
 }
@@ -114,8 +115,16 @@ TEST(RecordingDirectories, BelongToThePlayerAlone) {
     EXPECT_EQ(outcome(prepare_recording_directory(folder("new"))), "ok");
     EXPECT_EQ(outcome(prepare_recording_directory(folder("opened"))), "ok");
     for (const char* name : {"new", "opened"}) EXPECT_EQ(rights(folder(name)), fs::perms::owner_all) << name;
-    for (const char* name : {"his", "entered"})
+    for (const char* name : {"his", "entered"}) {
         EXPECT_EQ(outcome(prepare_recording_directory(folder(name))), "recording_directory_not_managed") << name;
+        // Nor does it become the player's for having been his once
+        fs::create_directories(folder(name) / "data/raw");
+        fs::remove(folder(name) / marker);
+        EXPECT_EQ(outcome(prepare_recording_directory(folder(name), {folder(name)})), "recording_directory_not_managed")
+            << name;
+        EXPECT_EQ(outcome(mark_recording_directory_again(folder(name))), "recording_directory_not_managed") << name;
+        EXPECT_FALSE(fs::exists(folder(name) / marker)) << name;
+    }
 }
 
 struct RecordingSetup : testing::Test {
@@ -238,6 +247,68 @@ TEST_F(RecordingSetup, KnowsSoManyFoldersAndNoMore) {
     EXPECT_EQ(save(), "recording_directory_or_quota_invalid");
 }
 
+TEST_F(RecordingSetup, AFolderThatHasLostItsMarkerGetsItAgain) {
+    const fs::path own = fs::canonical(place.path()), videos = own / "videos", listed = videos / "Tarnivel";
+    const auto save_into = [&](const fs::path& folder) {
+        return save(Json::object({{"directory", folder.string()}}).to_text()) == "ok";
+    };
+    ASSERT_TRUE(save_into(listed));
+    const fs::path video = place.write("videos/Tarnivel/data/raw/a/b.mp4", "a");
+    const auto lose = [&] { fs::remove(listed / marker); };
+    const auto start = [] { return look_after_recording_directories(), true; };
+    const auto move_to_a_new_disk = [&] {
+        lose();
+        fs::rename(videos, own / "disk");
+        fs::create_directory_symlink(own / "disk", videos);
+    };
+    struct Case {
+        const char* name;
+        std::function<void()> damage;
+        std::function<bool()> mend;
+    };
+    const Case cases[] = {{"gone at the start", lose, start},
+                          {"cut at the start", [&] { fs::resize_file(listed / marker, 30); }, start},
+                          {"gone while he changes the set-up", lose, [&] { return save_into(listed); }},
+                          {"gone, and named otherwise", lose, [&] { return save_into(listed / ""); }},
+                          {"gone before a match", lose, [&] { return bool(resolve_recording_setup(settings)); }},
+                          {"on a new disk at the start", move_to_a_new_disk, start},
+                          {"on a new disk that he chooses", lose, [&] { return save_into(own / "disk/Tarnivel"); }}};
+    for (const auto& [name, damage, mend] : cases) {
+        damage();
+        EXPECT_THAT(recording_managed_directories(), IsEmpty()) << name << ": a question changes nothing";
+        EXPECT_TRUE(mend()) << name;
+        EXPECT_TRUE(overlay_url_for_recording_path(video.string())) << name;
+    }
+
+    fs::rename(own / "disk", own / "unplugged");
+    fs::create_directory(own / "disk");
+    look_after_recording_directories();
+    EXPECT_TRUE(fs::is_empty(own / "disk"));
+}
+
+TEST_F(RecordingSetup, NoOtherFolderIsTakenForOneThatHasLostItsMarker) {
+    const auto folder = [&](const char* name) { return fs::canonical(place.path()) / name / "Tarnivel"; };
+    const auto save_into = [&](const char* name) {
+        return save(Json::object({{"directory", folder(name).string()}}).to_text());
+    };
+    place.write("never listed/Tarnivel/data/raw/a/b.mp4", "a");
+    for (const char* name : {"of holidays", "with a link", "a link"}) {
+        ASSERT_EQ(save_into(name), "ok");
+        fs::remove(folder(name) / marker);
+    }
+    place.write("of holidays/Tarnivel/holiday.mp4", "a");
+    fs::create_directory_symlink(folder("never listed") / "data", folder("with a link") / "data");
+    fs::remove(folder("a link"));
+    fs::create_directory_symlink(folder("never listed"), folder("a link"));
+    for (const char* name : {"of holidays", "with a link", "a link"}) {
+        look_after_recording_directories();
+        EXPECT_EQ(save_into(name), "recording_directory_or_quota_invalid") << name;
+        EXPECT_FALSE(fs::exists(folder(name) / marker)) << name;
+    }
+    fs::remove(folder("a link"));
+    EXPECT_EQ(save_into("never listed"), "recording_directory_or_quota_invalid");
+}
+
 TEST_F(RecordingSetup, PagesReachWhatLiesInTheChosenFolder) {
     ASSERT_EQ(save(), "ok");
     const fs::path video = place.write("Tarnivel/data/raw/a b/c.mp4", "a");
@@ -272,6 +343,19 @@ TEST_F(RunningRecorder, RecordsIntoThePlayersFolder) {
     EXPECT_EQ(session->folder.parent_path(), chosen / "data/raw");
     EXPECT_EQ(session->video.quality, "1080p60");
     EXPECT_FALSE(session->audio);
+}
+
+TEST_F(RunningRecorder, LooksAfterThePlayersFolderAtTheStart) {
+    const fs::path chosen = fs::canonical(folder.path()) / "Tarnivel";
+    ASSERT_TRUE(save_recording_setup(
+        settings, {.quality = "1080p60", .directory = chosen.string(), .max_storage_gib = 20, .enabled = true}));
+    const AtExit forget([] { set_current_recording_preferences({}); });
+    fs::create_directories(chosen / "data/raw");
+    fs::remove(chosen / marker);
+    constexpr int tasks_at_rest = 3;
+    runtime.start();
+    ASSERT_TRUE(clock.wait_for_sleepers(tasks_at_rest));
+    EXPECT_TRUE(has_recording_directory_marker(chosen));
 }
 
 TEST_F(RunningRecorder, AMatchIsKeptWithoutTheDiskForItsVideo) {

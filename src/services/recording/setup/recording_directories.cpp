@@ -23,12 +23,26 @@ bool is_plain_absolute_path(const fs::path& path) {
            std::ranges::none_of(path, [](const fs::path& part) { return part == "." || part == ".."; });
 }
 
-Result<> take_over(const fs::path& folder) {
+bool has_place_for_recordings(const fs::path& folder) {
+    std::error_code error;
+    return fs::is_directory(recordings_below(folder), error);
+}
+
+// By whatever path it was known then: a link above it may lead to a new disk now.
+bool is_one_of_these(const fs::path& folder, const std::vector<fs::path>& known) {
+    return std::ranges::any_of(known, [&](const fs::path& other) {
+        std::error_code error;
+        return fs::equivalent(other, folder, error);
+    });
+}
+
+Result<> take_over(const fs::path& folder, const std::vector<fs::path>& prepared) {
     std::error_code error;
     if (!fs::exists(folder, error)) {
         fs::create_directories(folder, error);
         if (error) return fail("recording_directory_create_failed");
-    } else if (!has_recording_directory_marker(folder)) {
+    } else if (!has_recording_directory_marker(folder) &&
+               !(has_place_for_recordings(folder) && is_one_of_these(folder, prepared))) {
         const bool empty = fs::is_empty(folder, error);
         if (error) return fail("recording_directory_unavailable");
         if (!empty) return fail("recording_directory_not_empty");
@@ -62,6 +76,15 @@ Result<> keep_others_out(const fs::path& folder, const UsualFile& usual) {
     return {};
 }
 
+Result<fs::path> close_and_mark(const fs::path& folder) {
+    fs::path real = TRY(resolve_recording_directory(folder));
+    TRY(keep_others_out(real, TRY(prove_writable(real))));
+    if (!has_recording_directory_marker(real) &&
+        !replace_file(real / marker_name, marker, {.only_owner = true, .make_folders = false}))
+        return fail("recording_directory_marker_failed");
+    return real;
+}
+
 }
 
 Result<fs::path> managed_directory_for_parent(const fs::path& parent) {
@@ -86,7 +109,9 @@ Result<> check_managed_directory_path(const fs::path& folder) {
     const fs::file_status found = fs::status(folder, error);
     if (fs::exists(found) && !fs::is_directory(found)) return fail("recording_directory_invalid");
     TRY(check_managed_directory_name(folder));
-    for (const fs::path& part : {folder, folder / "data", recordings_below(folder), folder / marker_name})
+    // With a separator behind it, a link would pass for the folder that it leads to.
+    const fs::path itself = folder.has_filename() ? folder : folder.parent_path();
+    for (const fs::path& part : {itself, folder / "data", recordings_below(folder), folder / marker_name})
         if (is_link(part)) return fail("recording_directory_not_managed");
     return {};
 }
@@ -105,14 +130,15 @@ Result<fs::path> resolve_recording_directory(const fs::path& folder) {
     return real;
 }
 
-Result<fs::path> prepare_recording_directory(const fs::path& folder) {
+Result<fs::path> prepare_recording_directory(const fs::path& folder, const std::vector<fs::path>& prepared) {
     TRY(check_managed_directory_path(folder));
-    TRY(take_over(folder));
-    fs::path real = TRY(resolve_recording_directory(folder));
-    TRY(keep_others_out(real, TRY(prove_writable(real))));
-    if (!has_recording_directory_marker(real) && !replace_file(real / marker_name, marker, {.only_owner = true}))
-        return fail("recording_directory_marker_failed");
-    return real;
+    TRY(take_over(folder, prepared));
+    return close_and_mark(folder);
+}
+
+Result<> mark_recording_directory_again(const fs::path& folder) {
+    if (has_place_for_recordings(folder) && !has_recording_directory_marker(folder)) TRY(close_and_mark(folder));
+    return {};
 }
 
 }

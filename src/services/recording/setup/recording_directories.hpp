@@ -1,5 +1,6 @@
 #pragma once
 #include <filesystem>
+#include <vector>
 #include "base/core/result.hpp"
 
 // Recordings are large, and old ones are deleted without asking. So they go only into folders that this program has
@@ -21,9 +22,15 @@ Result<> check_managed_directory_path(const std::filesystem::path& folder);  // 
 bool has_recording_directory_marker(const std::filesystem::path& folder);
 
 // Both return the folder's real path where it exists. Preparing creates and marks it, and fails also when it holds
-// something else or can't be written to.
+// something else or can't be written to. One of those `prepared` before may have lost its marker: hidden files are
+// easily left behind when recordings move to a new disk.
 Result<std::filesystem::path> resolve_recording_directory(const std::filesystem::path& folder);
-Result<std::filesystem::path> prepare_recording_directory(const std::filesystem::path& folder);
+Result<std::filesystem::path> prepare_recording_directory(const std::filesystem::path& folder,
+                                                          const std::vector<std::filesystem::path>& prepared = {});
+
+// The same for a folder that was prepared before, where it is there: its disk may only be unplugged, so nothing is
+// created in its place.
+Result<> mark_recording_directory_again(const std::filesystem::path& folder);
 
 inline std::filesystem::path recordings_below(const std::filesystem::path& folder) { return folder / "data" / "raw"; }
 

@@ -1,6 +1,7 @@
 #include "services/recording/setup/recording_setup.hpp"
 #include <algorithm>
 #include <mutex>
+#include "base/core/data_folder.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "services/recording/setup/recording_directories.hpp"
@@ -27,8 +28,8 @@ bool has_only(const Json& object, Words keys) {
 bool is_flag_or_absent(const Json& object, const char* key) { return object[key].is_null() || object[key].as_bool(); }
 
 Result<> prepare_folder(RecordingPreferences& preferences) {
-    preferences.directory = TRY(prepare_recording_directory(preferences.directory));
     auto& managed = preferences.managed_directories;
+    preferences.directory = TRY(prepare_recording_directory(preferences.directory, managed));
     if (std::ranges::find(managed, preferences.directory) != managed.end()) return {};
     if (managed.size() >= most_managed_directories) return fail("recording_directory_history_limit");
     managed.push_back(preferences.directory);
@@ -113,6 +114,16 @@ Result<Json> save_recording_setup(settings::Settings& settings, const RecordingS
     }
     set_current_recording_preferences(*preferences);
     return shortcuts;
+}
+
+void look_after_recording_directories() {
+    const std::lock_guard alone(setup_lock());
+    const auto preferences = current_recording_preferences().value_or(RecordingPreferences());
+    for (const auto& folder : preferences.managed_directories)
+        if (const auto marked = mark_recording_directory_again(folder); !marked)
+            log::warn(target, "recording: a folder without its marker stays so", {{"error", marked.error().text()}});
+    // Earlier versions let everybody look into them.
+    for (const auto& folder : recording_managed_directories()) static_cast<void>(make_private(folder));
 }
 
 Result<RecordingSessionSetup> resolve_recording_setup(settings::Settings& settings) {

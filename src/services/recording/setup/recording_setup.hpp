@@ -25,6 +25,10 @@ Result<RecordingSetupRequest> read_recording_setup_request(const Json& payload);
 // is wrong with the shortcuts.
 Result<Json> save_recording_setup(settings::Settings& settings, const RecordingSetupRequest& request);
 
+// At the start: the player's folders that have lost their marker get it again, or he would miss his videos, and all are
+// closed to others. May wait for the disk.
+void look_after_recording_directories();
+
 // What a recording with video is made with
 struct RecordingSessionSetup {
     std::string quality = "720p30";
