@@ -115,6 +115,46 @@ TEST_F(MainPage, ShowsTheSettingsThatThereAreAndPutsBackWhatWasNotSaved) {
     EXPECT_EQ(found, Json::array({labels, true})) << found.to_text();
 }
 
+TEST_F(MainPage, ARowOfTheRecordingSetUpTakesBackNothingThatWasChosenMeanwhile) {
+    Json setup =
+        parsed(R"({"recommendation": {}, "audioCapabilities": {"processLoopbackSupported": false}, "settings": {
+        "quality": "720p30", "directory": "/old/Tarnivel", "maxStorageGiB": 20, "autoCleanup": true,
+        "recordingEnabled": true, "completed": true}})");
+    answer("recording_get_setup", setup);
+    answer("settings_get_auto_config", parsed(R"({"recordingEnabled": true})"));
+    answer("settings_update_auto_config", parsed(R"({"recordingEnabled": false})"));
+    // The program is slow: he has done everything before it answers.
+    std::vector<Invocation> picking, saving;
+    commands["recording_pick_directory"] = [&](Invocation asked) { picking.push_back(std::move(asked)); };
+    Json sent = Json::array();
+    commands["recording_save_setup"] = [&](Invocation asked) {
+        sent.push(asked.arguments()["payload"]);
+        saving.push_back(std::move(asked));
+        if (sent.size() == 1)
+            picking.at(0).resolve(parsed(R"({"success": true, "canceled": false, "directory": "/new/Tarnivel"})"));
+        if (sent.size() < 2) return;
+        setup.set("settings", changed(setup["settings"], sent[1]["preferences"].to_text()));
+        answer("recording_get_setup", setup);
+        for (Invocation& each : saving) each.resolve(setup);
+    };
+    const Json found = look(R"(
+        location.hash = "#/settings/recording";
+        const row = (label) => [...document.querySelectorAll(".row")].find((row) => row.innerText.startsWith(label));
+        await until(() => row("Record videos") && row("Clean up"));
+        row("Folder").querySelector("button").click();
+        row("Clean up").querySelector("input").click();
+        row("Record videos").querySelector("input").click();
+        await until(() => row("Folder").innerText.includes("/new/Tarnivel"));
+        finish([row("Clean up"), row("Record videos")].map((row) => row.querySelector("input").checked));)");
+    EXPECT_EQ(found, Json::array({false, false})) << found.to_text();
+    const Json cleaned = parsed(R"({"quality": "720p30", "directory": "/old/Tarnivel", "maxStorageGiB": 20,
+                                    "autoCleanup": false})");
+    EXPECT_EQ(sent,
+              Json::array({Json::object({{"preferences", cleaned}}),
+                           Json::object({{"preferences", changed(cleaned, R"({"directory": "/new/Tarnivel"})")}})}))
+        << sent.to_text();
+}
+
 TEST_F(MainPage, FindsSettingsOfAllGroupsInBothLanguagesAndComesBackToThePageBefore) {
     answer("settings_get_visuals", Json::object({{"coachVoiceEnabled", true}, {"volume", 50}}));
     const Json found = look(R"(

@@ -123,7 +123,10 @@ void add_recording_setup_commands(CommandRegistry& registry, const bridge::Servi
         TRY(only_main_window(call));
         return recording_setup(context.settings);
     });
-    registry.add("recording_save_setup", [context](CommandCall& call) { return save_setup(context, call); });
+    // Each call brings all that the page knows, so an earlier one that came last would take back a later choice.
+    registry.add_in_order("recording_save_setup", [context]() -> CommandBody {
+        return [context](CommandCall& call) { return save_setup(context, call); };
+    });
     registry.add("recording_pick_directory", [context](CommandCall& call) { return pick_directory(context, call); });
     registry.add("recording_get_notices", [context](CommandCall& call) -> Result<Json> {
         TRY(only_main_window(call));

@@ -19,7 +19,7 @@ interface Setup {
     recommendation: { quality?: Quality };
     audioCapabilities: { processLoopbackSupported: boolean };
     /** `completed`: saved once. There are no videos before that. */
-    settings: Chosen & { recordingEnabled?: boolean; completed: boolean };
+    settings: Chosen & { completed: boolean };
 }
 
 const setup = source<Setup>({ ask: "recording_get_setup", event: "tarn:auto-config-updated", everyones: true });
@@ -37,10 +37,13 @@ export const afresh: Setup = {
     settings: { quality: "720p30", directory: "", maxStorageGiB: 20, autoCleanup: true, completed: false },
 };
 
-/** The program takes these members and no others. */
+/**
+ * The program takes these members and no others. Whether matches are recorded at all has a switch of its own, which is
+ * left alone unless videos begin.
+ */
 export const payloadOf = (
     { quality, directory, maxStorageGiB, autoCleanup, audioEnabled, telemetryEnabled }: Chosen,
-    enabled?: boolean,
+    enabled?: true,
 ) => ({ preferences: { quality, directory, maxStorageGiB, autoCleanup, audioEnabled, telemetryEnabled }, enabled });
 
 /**
@@ -55,13 +58,14 @@ export const useSetup = () => {
     const known = isDamaged ? afresh : value;
     if (!known) return undefined;
 
-    const { completed, recordingEnabled } = known.settings;
+    const { completed } = known.settings;
     const chosen = { ...known.settings, ...wanted };
-    const saved = (next: Chosen, enabled = recordingEnabled) => call<Setup>("recording_save_setup", { payload: payloadOf(next, enabled) });
+    const saved = (next: Chosen, enabled?: true) => call<Setup>("recording_save_setup", { payload: payloadOf(next, enabled) });
     const change = (part: Partial<Chosen>) => {
-        if (!completed) return want({ ...wanted, ...part });
-        const next = { ...known.settings, ...part };
-        return save({ ...known, settings: next }, () => saved(next), Object.keys(part)[0]);
+        if (!completed) return want((before) => ({ ...before, ...part }));
+        const latest = setup.known.value ?? known; // while he chose a folder, he may have changed something else
+        const next = { ...latest.settings, ...part };
+        return save({ ...latest, settings: next }, () => saved(next), Object.keys(part)[0]);
     };
     const begin = async () => {
         const now = await saved(chosen, true);
