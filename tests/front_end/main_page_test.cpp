@@ -212,11 +212,12 @@ TEST_F(MainPage, TheKeyThatChoosesFromAListLeavesItClosed) {
     Json roles = Json::object();
     for (const char* role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"})
         roles.set(role, Json::object({{"heroes", Json::array()}, {"source", "auto"}}));
-    answer("bp_pool_snapshot", Json::object({{"enabled", true}, {"role", "TOP"}, {"roles", roles}}));
+    const Json pool = Json::object({{"enabled", true}, {"role", "TOP"}, {"roles", roles}});
+    answer("bp_pool_snapshot", pool);
     int chosen = 0;
     commands["bp_pool_update"] = [&](Invocation invocation) {
         ++chosen;
-        invocation.resolve({});
+        invocation.resolve(pool);
     };
     commands["focus"] = [](Invocation invocation) {
         invocation.window().focus().value();

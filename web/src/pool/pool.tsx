@@ -32,17 +32,18 @@ const Champions = (props: { ids: number[]; does?: string; choose?: (id: number) 
     </ul>
 );
 
-/** What the player does with the pool: the arguments of "bp_pool_update" */
+/** What else the player does with the pool: the arguments of "bp_pool_update" */
 export type Update = (change: { action: string } & Record<string, unknown>) => void;
 
 interface Actions {
+    save: (role: Role, heroes: number[]) => void;
     update: Update;
     drag: () => void;
     /** The main window's page, which says what the pool lacks */
     openPage: () => void;
 }
 
-export const PoolPanel = ({ pool, update, drag, openPage }: Actions & { pool: ChampionPool }) => {
+export const PoolPanel = ({ pool, save, update, drag, openPage }: Actions & { pool: ChampionPool }) => {
     const t = useTexts(texts);
     const panel = useRef<HTMLElement>(null);
     const told = useRef(0);
@@ -62,7 +63,6 @@ export const PoolPanel = ({ pool, update, drag, openPage }: Actions & { pool: Ch
 
     const { role } = pool;
     const { heroes } = pool.roles[role];
-    const save = (changed: number[]) => update({ action: "save", lane: role, heroes: changed });
     const suggested = championsOf(pool.pool).filter((id) => !heroes.includes(id));
     const bans = championsOf(pool.bans);
     const isFull = heroes.length >= mostHeroes;
@@ -85,14 +85,14 @@ export const PoolPanel = ({ pool, update, drag, openPage }: Actions & { pool: Ch
             {!pool.collapsed && (
                 <>
                     {heroes.length ? (
-                        <Champions ids={heroes} does={t.remove} choose={(id) => save(heroes.filter((each) => each !== id))} />
+                        <Champions ids={heroes} does={t.remove} choose={(id) => save(role, heroes.filter((each) => each !== id))} />
                     ) : (
                         <p>{t.none}</p>
                     )}
                     {suggested.length > 0 && (
                         <>
                             <h2>{t.suggested}</h2>
-                            <Champions ids={suggested.slice(0, mostHeroes)} does={t.add} choose={isFull ? undefined : (id) => save([...heroes, id])} />
+                            <Champions ids={suggested.slice(0, mostHeroes)} does={t.add} choose={isFull ? undefined : (id) => save(role, [...heroes, id])} />
                         </>
                     )}
                     {bans.length > 0 && (

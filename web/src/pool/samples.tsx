@@ -23,7 +23,7 @@ export const pool: ChampionPool = {
     dragAllowed: true,
 };
 const sample = (changes: Partial<ChampionPool>, height: number) => ({
-    show: () => <PoolPanel pool={{ ...pool, ...changes }} update={() => {}} drag={() => {}} openPage={() => {}} />,
+    show: () => <PoolPanel pool={{ ...pool, ...changes }} save={() => {}} update={() => {}} drag={() => {}} openPage={() => {}} />,
     style: "pool" as const,
     size: [Math.round(320 * (changes.scale ?? 1)), height] as [number, number],
 });

@@ -2,18 +2,17 @@ import { useState } from "preact/hooks";
 import { call, type Failure } from "../../shared/call";
 import { championId } from "../../shared/champion_keys";
 import { championOptions } from "../../shared/champion_options";
-import { type ChampionPool, mostHeroes, type Role, roles } from "../../shared/champion_pool";
+import { mostHeroes, type Role, roles } from "../../shared/champion_pool";
 import { championName } from "../../shared/champions";
 import { meaningOf, whyNotSaved, wordsFor } from "../../shared/errors";
 import { Await, Button, List, OneOf, Page, Player, Section, State } from "../../shared/parts";
 import { open } from "../../shared/router";
+import { championPool, saveHeroes } from "../../shared/saved_pool";
 import { session } from "../../shared/session";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import "./champions.css";
 import * as texts from "./texts";
-
-const pool = source<ChampionPool>({ ask: "bp_pool_snapshot", event: "tarn:bp-pool-state", brings: "value" });
 
 /** What the backend thinks of the pool. Without access it says why. */
 interface PoolHealth {
@@ -26,7 +25,7 @@ const RolePool = ({ role, heroes, source }: { role: Role; heroes: number[]; sour
     const t = useTexts(texts);
     const [failure, setFailure] = useState<Failure>();
     const save = (changed: number[]) =>
-        call("bp_pool_update", { action: "save", lane: role, heroes: changed }).then(
+        saveHeroes(role, changed).then(
             () => setFailure(undefined),
             setFailure,
         );
@@ -125,10 +124,10 @@ const NoPool = () => {
 
 export default () => {
     const t = useTexts(texts);
-    const isKnown = useSource(pool, ({ enabled }) => enabled).value;
+    const isKnown = useSource(championPool, ({ enabled }) => enabled).value;
     return (
         <Page title={t.title} layout="side">
-            <Await of={pool}>
+            <Await of={championPool}>
                 {({ enabled, roles: pools }) =>
                     enabled ? (
                         <>
