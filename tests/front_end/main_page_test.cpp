@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "front_end_page.hpp"
 #include "support/parsed.hpp"
+#include "support/stored_reminders.hpp"
 
 namespace tarnivel::test {
 namespace {
@@ -243,6 +244,42 @@ TEST_F(MainPage, TheKeyThatChoosesFromAListLeavesItClosed) {
         finish(find(".one-of-list") === null);)");
     EXPECT_EQ(found, Json(true)) << found.to_text();
     EXPECT_EQ(chosen, 1);
+}
+
+TEST_F(MainPage, AReminderThatWasSwitchedOffWhileItWasWrittenStaysOff) {
+    Json library = parsed(R"({"library": {"revision": 1, "appliedDeckIds": ["d1"], "looseRules": [],
+        "favoriteRuleIds": [], "favoriteTemplateIds": [], "conflictChoices": {}, "builtinOverrides": [],
+        "decks": [{"id": "d1", "name": "Test", "rules": []}]},
+        "session": {"sessionId": "s", "gameId": "7", "inGame": false, "postGame": false, "deckAtStart": null,
+                    "counts": [], "entries": [], "failedDrafts": []},
+        "temporaryRules": [], "packConflicts": [], "templates": [], "officialPacks": {"packs": []}})");
+    Json& rules = library.member("library").member("decks").item(0).member("rules");
+    rules.push(stored_rule("r1", R"({"name": "Wards"})"));
+    commands["coach_voice_control"] = [&](Invocation invocation) {
+        const Json payload = invocation.take_arguments()["payload"];
+        const std::string_view action = text_of(payload["action"]);
+        if (action == "save_rules") rules = payload["rules"];
+        invocation.resolve(one_of(action, {"snapshot", "save_rules"}) ? library : Json::object());
+    };
+    const Json found = look(R"(
+        const turn = () => find(".reminders .reminder [role=switch]");
+        location.hash = "#/reminders?plan=d1&edit=r1";
+        await until(() => find(".reminder-editor .field"));
+        find(".reminder-editor .field").value = "Vision";
+        find(".reminder-editor .field").dispatchEvent(new InputEvent("input", { bubbles: true }));
+        location.hash = "#/reminders?plan=d1";
+        await until(turn);
+        turn().click();
+        await until(() => !turn().checked);
+        location.hash = "#/reminders?plan=d1&edit=r1";
+        await until(() => find(".reminder-editor menu button"));
+        find(".reminder-editor menu button").click();
+        await until(() => text(".reminders")
+        ?.includes("Vision"));
+    finish(turn().checked);)");
+    EXPECT_EQ(found, Json(false)) << found.to_text();
+    EXPECT_EQ(rules[0]["name"], Json("Vision"));
+    EXPECT_EQ(rules[0]["enabled"], Json(false));
 }
 
 TEST_F(MainPage, WhoHasReadAReviewMayBeAskedForHisMatches) {

@@ -11,7 +11,7 @@ import * as texts from "./library_texts";
 import { NotInUse, Plan } from "./plan";
 import { createPlan, isEditable, isOn, ownPlan, plansInOrder } from "./plans";
 import { useAttempts } from "./refusals";
-import { change, type Deck, library, type OfficialPack, saveRules, type Snapshot } from "./reminder_library";
+import { change, type Deck, library, type OfficialPack, type Rule, saveRules, type Snapshot } from "./reminder_library";
 import { useReminderTalk } from "./reminder_talk";
 import { Say } from "./say";
 import "./reminders.css";
@@ -142,7 +142,9 @@ const Writing = ({ snapshot, deck, ruleId, text }: { snapshot: Snapshot; deck?: 
             save={async (written) => {
                 // A reminder of no plan would never be heard.
                 const target = deck ? deck.id : isNew ? await ownPlan(t.ownPlanName) : null;
-                return saveRules(target, (now) => (isNew ? [...now, written] : now.map((each) => (each.id === ruleId ? written : each))));
+                // Whether it is on he says beside it, perhaps since he began to write.
+                const changed = (before: Rule) => ({ ...written, enabled: before.enabled });
+                return saveRules(target, (now) => (isNew ? [...now, written] : now.map((each) => (each.id === ruleId ? changed(each) : each))));
             }}
         />
     );
