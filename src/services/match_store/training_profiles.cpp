@@ -1,5 +1,6 @@
 #include "services/match_store/training_profiles.hpp"
 #include "base/core/clock.hpp"
+#include "base/core/kept_file.hpp"
 #include "base/core/text.hpp"
 #include "services/match_store/match_data_hub.hpp"
 #include "services/settings/account_identity.hpp"
@@ -13,11 +14,24 @@ constexpr const char* insert_profile =
     "INSERT INTO training_challenge_state( scope_key, account_key, challenge_id, schema_version, updated_at, data_blob "
     ") VALUES (?1, ?2, '__profile__', 'training_challenge_profile_v1', ?3, ?4)";
 
-Result<std::optional<Json>> select_profile(Database& database, std::string_view user, std::string_view account) {
-    return select_document(database,
-                           "SELECT data_blob FROM training_challenge_state WHERE scope_key=?1 AND account_key=?2 AND "
-                           "challenge_id='__profile__'",
-                           {std::string(user), std::string(account)});
+constexpr const char* find_profile =
+    "SELECT data_blob FROM training_challenge_state WHERE scope_key=?1 AND account_key=?2 AND "
+    "challenge_id='__profile__'";
+
+Result<std::optional<Json>> profile_in_copy(const std::string& user, const std::string& account) {
+    Database copy = TRY(Database::open(copy_of(TRY(match_data_hub_path())), {.read_only = true}));
+    return select_document(copy, find_profile, {user, account});
+}
+
+// In place of a damaged one, which would keep every later one from being saved, the copy's counts, or none.
+Result<std::optional<Json>> select_profile(Database& database, std::string_view user_key,
+                                           std::string_view account_key) {
+    const std::string user(user_key), account(account_key);
+    const SqlValue stored = TRY(database.value(find_profile, {user, account}));
+    const auto* blob = std::get_if<Blob>(&stored);
+    if (!blob) return std::nullopt;
+    if (auto profile = decode_blob(blob->bytes)) return *std::move(profile);
+    return profile_in_copy(user, account).value_or(std::nullopt);
 }
 
 Result<> store_profile(Database& database, std::string_view user, std::string_view account, const Json& profile) {
