@@ -90,6 +90,7 @@
 #include "services/match_history/local_matches.hpp"
 #include "services/match_history/recorded_evidence.hpp"
 #include "services/match_store/match_data_copy.hpp"
+#include "services/match_store/match_data_hub.hpp"
 #include "services/match_store/match_data_start.hpp"
 #include "services/match_store/replay_retention.hpp"
 #include "services/match_store/source_snapshots.hpp"
@@ -251,6 +252,9 @@ void Program::set_up() {
     application_.managed().manage(std::make_shared<bridge::InitScript>(bridge::InitScript{
         .text = main_window_init_payload(api_base), .signed_in_text = ws_client_key_payload(ws_client_key_)}));
     preload_main_window();
+    // Whatever starts from here on may open the match database. No page is answered before this function ends.
+    if (auto restored = match_store::restore_match_data(); !restored)
+        log::warn(target, "the match database could not be restored", {{"err", restored.error().text()}});
 
     if (auto tray = tray_.set_up(scale_); !tray)
         log::warn(target, "window: system tray setup failed", {{"err", tray.error().text()}});
@@ -273,7 +277,7 @@ void Program::preload_main_window() {
 }
 
 void Program::start_match_data(const Scope& scope) {
-    if (auto opened = match_store::begin_match_data())
+    if (auto opened = match_store::open_match_data_hub())
         match_data_ = *std::move(opened);
     else
         log::warn(target, "match data hub could not be opened", {{"err", opened.error().text()}});

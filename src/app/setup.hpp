@@ -50,7 +50,9 @@ private:
     coach::VoiceControl voice_control_;
     const std::string ws_client_key_;
 
-    std::optional<Database> match_data_;  // idle; see begin_match_data
+    // Open and idle as long as the program runs: with it others can read on a full disk, and none of them is the last
+    // one, which would have to write everything into the main file when it closes.
+    std::optional<Database> match_data_;
     commands::Startup startup_;
     commands::ProgramExit exit_;
     commands::MainWindowControl windows_;

@@ -9,7 +9,6 @@
 #include "base/core/kept_file.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/match_store/canonical_matches.hpp"
-#include "services/match_store/match_data_start.hpp"
 #include "support/old_match_files.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
@@ -174,7 +173,7 @@ TEST(MatchDataOnAFullDisk, CanBeReadAndLosesNothing) {
     const TemporaryFolder folder;
     const Variable appdata("APPDATA", folder.path().string());
     const SmallDisk disk(app_data_dir().value());
-    const Database running = begin_match_data().value();
+    const Database running = open_match_data_hub().value();
     const Json match = parsed(R"({"a":1})");
     ASSERT_TRUE(store_canonical_match("riot:p-1", 1, "lcu", match));
 

@@ -161,7 +161,7 @@ bool has_content(const fs::path& file) {
 
 void remove_database(const fs::path& path) {
     std::error_code ignored;
-    for (const char* part : {"", "-wal", "-shm"}) fs::remove(path.string() + part, ignored);
+    for (const char* part : {"", "-wal", "-shm", "-journal"}) fs::remove(path.string() + part, ignored);
 }
 
 // A damaged copy could neither help nor be brought up to date any more. Closing it writes into it what a run that was
@@ -177,8 +177,8 @@ Result<> restore_match_data() {
     const fs::path path = TRY(match_data_hub_path())
     , copy = copy_of(path);
     const fs::path damaged = TRY(in("putting a damaged match database aside", Database::put_damaged_aside(path)));
-    // A link to the damaged one stays until all that it still holds has come over: this run may be killed meanwhile, or
-    // find no room.
+    // A link to the damaged one, or to the copy of one that has gone, stays until all that it holds has come over: this
+    // run may be killed meanwhile, or find no room.
     const fs::path unfinished = path.string() + ".unfinished";
     std::error_code ignored;
     if (!damaged.empty()) {
@@ -186,10 +186,11 @@ Result<> restore_match_data() {
         fs::remove(unfinished, ignored);
         fs::create_symlink(damaged, unfinished, ignored);
     }
-    const bool is_begun = has_content(path);  // by somebody who was faster, or since an earlier run
+    const bool is_begun = has_content(path);  // perhaps since an earlier run that could not restore it
     if (!is_begun && has_content(copy)) {
-        static_cast<void>(open_copy(copy));  // fails where he may only read it
-        remove_database(path);               // side files without their database would be read into the copy
+        fs::create_symlink(copy, unfinished, ignored);  // unless there is one
+        static_cast<void>(open_copy(copy));             // fails where he may only read it
+        remove_database(path);                          // side files without their database would be read into the copy
         TRY(replace_with_copy(path, copy, {.only_owner = true}));
         log::warn(target, "the match database was restored from its copy");
     }
@@ -198,7 +199,7 @@ Result<> restore_match_data() {
 
     Database database = TRY(open_match_data_hub());
     const FullDiskWatch disk;
-    const Rows wanted = damaged.empty() || is_begun ? Rows::newer : Rows::different;
+    const Rows wanted = damaged.empty() ? Rows::newer : Rows::different;
     if (is_begun && has_content(copy)) static_cast<void>(bring_rows(database, copy, wanted));
     if (const auto saved = bring_rows(database, rest, wanted); !saved)
         log::warn(target, "the damaged match database couldn't be read whole", {{"err", saved.error().text()}});

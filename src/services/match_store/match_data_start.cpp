@@ -1,16 +1,9 @@
 #include "services/match_store/match_data_start.hpp"
-#include "base/core/atomic_file.hpp"
 #include "services/match_store/legacy_import.hpp"
-#include "services/match_store/match_data_copy.hpp"
 #include "services/match_store/match_data_hub.hpp"
 #include "services/match_store/storage_status.hpp"
 
 namespace tarnivel::match_store {
-
-Result<Database> begin_match_data() {
-    TRY(restore_match_data());
-    return open_match_data_hub();
-}
 
 Result<Json> initialize_match_data_hub(const Scope& scope) {
     Database database = TRY(open_match_data_hub());

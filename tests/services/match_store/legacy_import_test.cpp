@@ -4,6 +4,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "services/match_store/canonical_matches.hpp"
+#include "services/match_store/match_data_copy.hpp"
 #include "services/match_store/match_data_start.hpp"
 #include "services/match_store/match_index.hpp"
 #include "services/match_store/review_cache.hpp"
@@ -172,7 +173,7 @@ TEST_F(LegacyImport, ADamagedDatabaseIsPutAsideAndBegunAgain) {
     const std::string text(4096, 'x');
     write("match_data_hub_v1.sqlite3", text);
     write("match_data_hub_v1.sqlite3-wal", "side");
-    ASSERT_TRUE(begin_match_data());
+    ASSERT_TRUE(restore_match_data());
     EXPECT_EQ(start(), "completed 7 0 1");
     int kept = 0;
     for (const auto& entry : fs::directory_iterator(data_.path())) {
@@ -191,9 +192,9 @@ TEST_F(LegacyImport, ALockedDatabaseIsNoDamagedOne) {
             if (entry.path().string().contains(".damaged-")) return false;
         return true;
     };
-    Database database = begin_match_data().value();
+    Database database = open_match_data_hub().value();
     ASSERT_TRUE(database.transaction([&]() -> Result<> {
-        EXPECT_TRUE(begin_match_data());
+        EXPECT_TRUE(restore_match_data());
         return {};
     }));
     EXPECT_TRUE(is_alone());

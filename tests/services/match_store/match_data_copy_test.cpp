@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
 #include "services/match_store/match_data_hub.hpp"
-#include "services/match_store/match_data_start.hpp"
 #include "services/match_store/training_profiles.hpp"
 #include "support/full_disk.hpp"
 #include "support/match_data.hpp"
@@ -20,7 +19,8 @@ protected:
     }
     // A whole start of the program
     static void start() {
-        ASSERT_TRUE(begin_match_data());
+        ASSERT_TRUE(restore_match_data());
+        ASSERT_TRUE(open_match_data_hub());
         ASSERT_TRUE(copy_match_data());
     }
     fs::path file() const { return data_.path() / "match_data_hub_v1.sqlite3"; }
@@ -66,6 +66,36 @@ TEST_F(MatchDataCopy, FollowsItsDatabaseWhateverTheClockSaid) {
     fs::remove(file());
     start();
     EXPECT_EQ(trained("riot:a"), Json(2));
+}
+
+TEST_F(MatchDataCopy, BringsBackAtTheNextStartWhatFoundNoRoom) {
+    train("riot:a", 1);
+    start();
+    fs::remove(file());
+    {
+        const test::FullDisk full(40'000);
+        EXPECT_FALSE(restore_match_data());
+    }
+    train("riot:new", 2);
+    start();
+    EXPECT_EQ(trained("riot:a"), Json(1));
+    EXPECT_EQ(trained("riot:new"), Json(2));
+}
+
+TEST_F(MatchDataCopy, HasTheTrainingWhoseDocumentIsDamaged) {
+    train("riot:a", 1);
+    start();
+    for (const char* account : {"riot:a", "riot:b"}) {
+        train(account, 2);
+        ASSERT_TRUE(open_match_data_hub().value().run(
+            "UPDATE training_challenge_state SET data_blob=?2 WHERE account_key=?1", {account, Blob{"damaged"}}));
+    }
+    EXPECT_EQ(trained("riot:a"), Json(1));
+    EXPECT_EQ(trained("riot:b"), Json());
+    for (const char* account : {"riot:a", "riot:b"}) {
+        train(account, 3);
+        EXPECT_EQ(trained(account), Json(3)) << account;
+    }
 }
 
 // Two hundred players, on several pages of the table
@@ -130,7 +160,7 @@ TEST_F(DamagedRows, CostNoOtherWhereThereIsNoCopyYet) {
 TEST_F(DamagedRows, AreReplacedByTheNextStartWhereThisOneFoundNoRoom) {
     {
         const test::FullDisk full(40'000);  // a side file fits, the copy doesn't
-        EXPECT_FALSE(begin_match_data());
+        EXPECT_FALSE(restore_match_data());
     }
     train("riot:new", 3);
     start();
