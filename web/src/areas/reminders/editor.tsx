@@ -212,14 +212,15 @@ export const draftOf = (ruleId: string) => `reminder ${ruleId}`;
 /** Writes a reminder. `save` is told what has become of it; `children` stand below and see it as it is now. */
 export const Editor = (props: {
     rule: Rule;
-    isNew?: boolean;
+    /** Made by `draftOf`. */
+    draft: string;
     save: (rule: Rule) => Promise<unknown>;
     leave?: () => unknown;
     children?: (draft: Rule) => ComponentChildren;
 }) => {
-    const { rule, isNew, save } = props;
+    const { rule, save } = props;
     const t = useTexts(texts);
-    const { text, write, isChanged, done } = useDraft(draftOf(isNew ? "new" : rule.id), JSON.stringify(rule));
+    const { text, write, isChanged, done } = useDraft(props.draft, JSON.stringify(rule));
     const [hasWaited] = useState(isChanged);
     const { attempt, busy, notice } = useAttempts();
     const draft = JSON.parse(text) as Rule;

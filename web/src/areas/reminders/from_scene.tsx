@@ -1,11 +1,12 @@
-import { useState } from "preact/hooks";
+import { useLayoutEffect, useState } from "preact/hooks";
 import type { Failure } from "../../shared/call";
 import { matchTime, number } from "../../shared/formats";
 import { Await, Button, Notice, Section, State } from "../../shared/parts";
+import { holdsUnsavedText } from "../../shared/router";
 import { session } from "../../shared/session";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
-import { Editor, newRule } from "./editor";
+import { draftOf, Editor, newRule } from "./editor";
 import * as texts from "./from_scene_texts";
 import { ownPlan } from "./plans";
 import { type Moment, practise, type Practice } from "./practice";
@@ -59,10 +60,15 @@ export default ({ moment }: { moment: Moment }) => {
     const t = useTexts(texts);
     const [rule, setRule] = useState<Rule>();
     const [isSaved, setSaved] = useState(false);
+    const { value: signedIn } = useSource(session);
+    const draft = draftOf(JSON.stringify({ ...moment, user: signedIn?.user }));
+    useLayoutEffect(() => {
+        if (holdsUnsavedText(draft)) setRule(ruleBefore(moment.second)); // he goes on where he was
+    }, [draft]);
     useSource(library); // there by the time that he wants to write, so that he can at once
     const save = async (written: Rule) => {
         const { gameId, accountKey } = moment;
-        const username = session.known.value?.user ?? "";
+        const username = signedIn?.user ?? "";
         const plan = await ownPlan(t.ownPlanName);
         await saveRules(plan, (rules) => [...rules, written], { ruleId: written.id, gameId: String(gameId), accountKey, username });
         setSaved(true);
@@ -80,7 +86,7 @@ export default ({ moment }: { moment: Moment }) => {
                 {() => (
                     <Await of={library}>
                         {() => (
-                            <Editor rule={rule} save={save} leave={() => setRule(undefined)}>
+                            <Editor key={draft} rule={rule} draft={draft} save={save} leave={() => setRule(undefined)}>
                                 {(draft) => <InTime rule={draft} moment={moment} />}
                             </Editor>
                         )}

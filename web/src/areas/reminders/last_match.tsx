@@ -27,7 +27,7 @@ const OfTheMatch = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
         attempt(async () => {
             const deckId = await ownPlan(t.ownPlanName);
             return change("batch_save", { ids: wanted, sessionId: session.sessionId, deckId });
-        }).then((done) => done && setOutcome(t.outcome(done.items.filter(({ status }) => status !== "failed").length, done.items.length)));
+        }).then((done) => done && setOutcome(t.outcome(done.items.filter(({ status }) => status !== "failed").length, wanted.length)));
     if (!entries.length) return null;
     return (
         <Section title={t.made} note={session.inGame ? t.keepLater : undefined}>

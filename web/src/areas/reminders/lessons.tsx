@@ -1,8 +1,9 @@
 import { useState } from "preact/hooks";
 import { ask, Await, Button, OneOf, Page, Picture, Section, State, Switch } from "../../shared/parts";
-import { open } from "../../shared/router";
+import { holdsUnsavedText, open, useDraft } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
 import { championId, championNamed, championOptions } from "./champions";
+import * as editorTexts from "./editor_texts";
 import * as texts from "./lesson_texts";
 import { OfficialLessons, TryMatchUp } from "./official_lessons";
 import { useAttempts } from "./refusals";
@@ -46,15 +47,24 @@ const linesOf = ({ branches = [] }: Rule): Line[] =>
 const longestSaid = 40;
 const isTooLongToSay = ({ spoken }: Line, before?: Line) => spoken !== null && spoken !== before?.spoken && [...spoken.trim()].length > longestSaid;
 
+const draftOf = ({ id }: Rule) => `lesson ${id}`;
+
 const Lines = ({ lesson, close }: { lesson: Lesson; close: () => void }) => {
     const t = useTexts(texts);
+    const { notSaved } = useTexts(editorTexts);
     const { rule, deckId } = lesson;
     const { attempt, busy, notice } = useAttempts();
-    const [lines, setLines] = useState(() => linesOf(rule));
     const before = linesOf(rule);
-    const write = (index: number, to: Partial<Line>) => setLines(lines.map((line, at) => (at === index ? { ...line, ...to } : line)));
-    const save = () =>
-        attempt(() => change("edit_teaching_card", { deckId, ruleId: rule.id, championBook: rule.championBook!, lines })).then((done) => done && close());
+    const draft = useDraft(draftOf(rule), JSON.stringify(before));
+    const written = JSON.parse(draft.text) as Line[];
+    const lines = before.map((line, index) => (written[index]?.id === line.id ? written[index] : line)); // there may be others by now
+    const write = (index: number, to: Partial<Line>) =>
+        draft.write(JSON.stringify(lines.map((line, at) => (at === index ? { ...line, ...to } : line))));
+    const leave = () => {
+        draft.done();
+        close();
+    };
+    const save = () => attempt(() => change("edit_teaching_card", { deckId, ruleId: rule.id, championBook: rule.championBook!, lines }).then(leave));
     return (
         <div class="lesson-lines">
             {notice}
@@ -79,7 +89,8 @@ const Lines = ({ lesson, close }: { lesson: Lesson; close: () => void }) => {
                 <Button main disabled={busy || lines.some((line, index) => isTooLongToSay(line, before[index]))} do={save}>
                     {t.save}
                 </Button>
-                <Button do={close}>{t.cancel}</Button>
+                <Button do={leave}>{t.cancel}</Button>
+                {draft.isChanged && <small>{notSaved}</small>}
             </menu>
         </div>
     );
@@ -110,6 +121,7 @@ const MatchUp = ({ lesson, set }: { lesson: Lesson; set: (book: ChampionBook) =>
 
 const LessonRow = ({ lesson }: { lesson: Lesson }) => {
     const t = useTexts(texts);
+    const { notSaved } = useTexts(editorTexts);
     const { attempt, notice } = useAttempts();
     const [isOpen, setOpen] = useState(false);
     const { rule, deckId, deck } = lesson;
@@ -125,6 +137,7 @@ const LessonRow = ({ lesson }: { lesson: Lesson }) => {
                 <b>{rule.name || rule.text}</b>
                 {canEdit && <MatchUp lesson={lesson} set={(championBook) => void attempt(() => change("set_teaching_card_book", { ...at, championBook }))} />}
                 <small>{t.lines(rule.branches?.length ?? 0)}</small>
+                {!isOpen && holdsUnsavedText(draftOf(rule)) && <small class="unsaved">{notSaved}</small>}
             </div>
             {canEdit && (
                 <>

@@ -6,7 +6,7 @@ import { useSource } from "../../shared/source";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { championId, championNamed } from "./champions";
 import { Conflicts, useConflicts } from "./conflicts";
-import { Editor, newRule } from "./editor";
+import { draftOf, Editor, newRule } from "./editor";
 import * as texts from "./library_texts";
 import { NotInUse, Plan } from "./plan";
 import { createPlan, isEditable, isOn, ownPlan, plansInOrder } from "./plans";
@@ -138,7 +138,7 @@ const Writing = ({ snapshot, deck, ruleId, text }: { snapshot: Snapshot; deck?: 
         <Editor
             key={ruleId}
             rule={rule}
-            isNew={isNew}
+            draft={draftOf(ruleId)}
             save={async (written) => {
                 // A reminder of no plan would never be heard.
                 const target = deck ? deck.id : isNew ? await ownPlan(t.ownPlanName) : null;

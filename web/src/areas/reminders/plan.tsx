@@ -1,6 +1,6 @@
-import { useState } from "preact/hooks";
+import { useLayoutEffect, useState } from "preact/hooks";
 import { ask, Button, Notice, OneOf, type Option, Section, State, Switch } from "../../shared/parts";
-import { holdsUnsavedText, open } from "../../shared/router";
+import { holdsUnsavedText, open, useDraft } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { championNamed, championOptions } from "./champions";
 import { draftOf } from "./editor";
@@ -173,7 +173,13 @@ const Head = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
     const { attempt, notice } = useAttempts();
     const { appliedDeckIds } = snapshot.library;
     const place = appliedDeckIds.indexOf(deck.id);
-    const rename = (name: string) => name && name !== deck.name && void attempt(() => change("rename", { deckId: deck.id, name }));
+    const name = useDraft(`plan ${deck.id}`, deck.name);
+    const rename = () => {
+        const to = name.text.trim() || deck.name;
+        name.write(to);
+        if (to !== deck.name) void attempt(() => change("rename", { deckId: deck.id, name: to }).then(name.done));
+    };
+    useLayoutEffect(rename, []); // who leaves the page by a key doesn't leave the field first
     const move = (by: -1 | 1) => {
         const deckIds = appliedDeckIds.filter((id) => id !== deck.id);
         deckIds.splice(place + by, 0, deck.id);
@@ -192,9 +198,10 @@ const Head = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
                     class="plan-name"
                     aria-label={t.planName}
                     maxLength={80}
-                    value={deck.name}
+                    value={name.text}
+                    onInput={(event) => name.write(event.currentTarget.value)}
                     onKeyDown={(event) => event.key === "Enter" && event.currentTarget.blur()}
-                    onBlur={(event) => rename(event.currentTarget.value.trim())}
+                    onBlur={rename}
                 />
             ) : (
                 <h2>{deck.name}</h2>

@@ -190,6 +190,16 @@ export default {
     "lessons out of reach": { address: "/reminders/lessons", answers: answers(undefined, {}, books([], { catalogUnavailable: true, selected: ["l1"], overridden: [] })), after: chooseMatchUp },
     "lessons signed out": { address: "/reminders/lessons", answers: { ...answers(), auth_read_session: null } },
     "a lesson being edited": { address: "/reminders/lessons", answers: answers(), after: clickOn(".lesson > .quiet") },
+    "a lesson's lines that aren't saved": {
+        address: "/reminders/lessons",
+        answers: answers(),
+        after: async () => {
+            await clickOn(".lesson > .quiet")();
+            await clickOn(".lesson-lines .switch")();
+            await clickOn(".lesson > .quiet")();
+            await find(".unsaved");
+        },
+    },
     "no lessons": { address: "/reminders/lessons", answers: answers(snapshot({ decks: [] }), {}, books([])) },
     "a plan to pass on": { address: "/reminders/sharing?plan=d1", answers: answers(undefined, { export_pack: { code: `TRP1-${"Zm9vYmFyIHF1eA".repeat(20)}` } }) },
     "a plan to take over": {

@@ -86,6 +86,20 @@ const taught = {
         post_laning_plan: { overallGrade: "A", tasks: [rated("b", "Play around the Baron", "A", 31)] },
     },
 };
+const saveLessons = (available: boolean) => ({
+    address: "/matches/1/review",
+    answers: answers({
+        mainline_teaching_get_history: taught,
+        mainline_teaching_export_match: {
+            success: true, directory: "/home/lena/.local/share/com.tarnivel.app/mainline_teaching_v1/exports/1-1798095185000",
+            matchAvailable: available, timelineAvailable: available,
+        },
+    }),
+    after: async () => {
+        await clickOn(".section:has(.taught) header button")();
+        (await find(".taught")).scrollIntoView({ block: "end" });
+    },
+});
 const noService = { error: "postgame_review_all_endpoints_failed", attempts: [] };
 const press = async () => {
     const { find } = await import("../../../gallery/sample");
@@ -165,14 +179,8 @@ export default {
         after: remind,
     },
     review: { address: "/matches/1/review", everyScale: true, answers: answers() },
-    "review of a match with lessons and tasks": {
-        address: "/matches/1/review",
-        answers: answers({ mainline_teaching_get_history: taught, mainline_teaching_export_match: { success: true, directory: "/home/lena/.local/share/com.tarnivel.app/mainline_teaching_v1/exports/1-1798095185000" } }),
-        after: async () => {
-            await clickOn(".section:has(.taught) header button")();
-            (await find(".taught")).scrollIntoView({ block: "end" });
-        },
-    },
+    "review of a match with lessons and tasks": saveLessons(true),
+    "lessons saved without the match's details": saveLessons(false),
     "review, whole match": {
         address: "/matches/1/review",
         answers: answers({ postgame_get_cached_review: stored("deep", { rawText: "The first ten minutes\nYou held the wave at your tower.\n\nThe middle of the match\nEach roam cost you a wave." }) }),

@@ -14,15 +14,26 @@ const taughtIn = sources<string, TaughtMatch>((id) => ({
     event: ["tarn:quest-phase-rating-update", "tarn:quest-early-summary-update"], // the tasks were rated
 }));
 
+interface Saved {
+    directory: string;
+    matchAvailable: boolean;
+    timelineAvailable: boolean;
+}
+
+const savedWords = (t: typeof texts.en, { directory, matchAvailable, timelineAvailable }: Saved) => {
+    const missing = [...(matchAvailable ? [] : [t.match]), ...(timelineAvailable ? [] : [t.timeline])];
+    return missing.length ? t.savedWithout(missing.join(t.and), directory) : t.saved(directory);
+};
+
 /** What the coach taught in the match; all that went into it can be had as files. */
 export const Taught = ({ id }: { id: string }) => {
     const t = useTexts(texts);
     const { value } = useSource(taughtIn(id));
-    const [folder, setFolder] = useState<string>();
+    const [saved, setSaved] = useState<Saved>();
     const [failure, setFailure] = useState<Failure>();
     const save = () =>
-        call<{ directory: string }>("mainline_teaching_export_match", { gameId: Number(id) }).then(({ directory }) => {
-            setFolder(directory);
+        call<Saved>("mainline_teaching_export_match", { gameId: Number(id) }).then((answer) => {
+            setSaved(answer);
             setFailure(undefined);
         }, setFailure);
     if (!value) return null;
@@ -36,7 +47,7 @@ export const Taught = ({ id }: { id: string }) => {
     return (
         <Section title={t.title} link={{ text: t.save, do: save }}>
             {failure && <p class="failed">{wordsFor(failure, t.errors)}</p>}
-            {folder && <p role="status">{t.saved(folder)}</p>}
+            {saved && <p role="status">{savedWords(t, saved)}</p>}
             <ol class="taught">
                 {rows.map(({ at, text, fate }) => (
                     <li>
