@@ -26,6 +26,11 @@ std::vector<std::string> recent_kinds(std::size_t count) {
     return kinds;
 }
 
+std::string last_kind() {
+    const auto kinds = recent_kinds(1);
+    return kinds.empty() ? "" : kinds[0];
+}
+
 struct TrackerBridgeTest : testing::Test {
     ManualClock clock;
     BridgeState state{clock};
@@ -79,18 +84,18 @@ TEST_F(TrackerBridgeTest, NoticesTheEndOfTheGamesProcess) {
 
     const ChildProcess first = start_game(), second = start_game();
     show(game_window(first.process().pid()));
-    EXPECT_TRUE(test::eventually([] { return recent_kinds(1)[0] == "process_watch_started"; }));
+    EXPECT_TRUE(test::eventually([] { return last_kind() == "process_watch_started"; }));
     EXPECT_FALSE(game_process_exit_observed());
     ASSERT_TRUE(first.process().end());
     EXPECT_TRUE(test::eventually(game_process_exit_observed));
     EXPECT_TRUE(
-        test::eventually([] { return recent_kinds(1)[0] == "process_exit_observed"; }));  // written down a moment later
+        test::eventually([] { return last_kind() == "process_exit_observed"; }));  // written down a moment later
     EXPECT_THAT(recent_kinds(3),
                 ElementsAre("window_state_observed", "process_watch_started", "process_exit_observed"));
 
     // The next game is looked at when 5 s have passed since the last attempt.
     show(game_window(second.process().pid(), "0x2"));
-    EXPECT_TRUE(test::eventually([] { return recent_kinds(1)[0] == "window_state_observed"; }));
+    EXPECT_TRUE(test::eventually([] { return last_kind() == "window_state_observed"; }));
     ASSERT_TRUE(clock.wait_for_sleepers(1));
     EXPECT_TRUE(game_process_exit_observed());
     clock.advance(5s);
