@@ -60,9 +60,15 @@ void clear_caption(const VoiceWindows& windows) {
     windows.close_captions();
 }
 
-Json finish(const VoiceWindows& windows) {
+// The brief goes first: without it no further caption comes up.
+Json take_back(const VoiceWindows& windows) {
+    Json brief = std::exchange(draft_summary().lock()->brief, {});
     clear_caption(windows);
-    draft_summary().lock()->brief = {};
+    return brief;
+}
+
+Json finish(const VoiceWindows& windows) {
+    take_back(windows);
     tell_brief(windows, {});
     return allowed(true);
 }
@@ -107,6 +113,14 @@ Json accept(const VoiceCall& call, const Json& brief) {
     return Json::object({{"allowed", true}, {"brief", brief}});
 }
 
+// False when the summary has been withdrawn.
+bool keep_caption(const Json& brief, const Json& caption) {
+    const auto state = draft_summary().lock();
+    if (!state->accepted || state->brief != brief) return false;
+    state->caption = caption;
+    return true;
+}
+
 Json show_caption(const VoiceCall& call, const Json& brief) {
     const auto index = call.payload["index"].as_u64();
     if (!is_live(call.context, brief) || !index || *index >= brief["segments"].size() || !call.windows.open_captions())
@@ -116,7 +130,10 @@ Json show_caption(const VoiceCall& call, const Json& brief) {
                                        {"locale", brief["locale"]},
                                        {"text", brief["segments"][*index]["text"]},
                                        {"expiresAtMs", brief["expiresAtMs"]}});
-    draft_summary().lock()->caption = caption;
+    if (!keep_caption(brief, caption)) {  // the panel takes a moment to open
+        call.windows.close_captions();
+        return allowed(false);
+    }
     tell_caption(call.windows, caption);
     return allowed(true);
 }
@@ -166,13 +183,8 @@ void refresh_draft_summary_brief(const bridge::ServiceContext& context, const Vo
 }
 
 void stop_draft_summary_voice(const VoiceWindows& windows) {
-    clear_caption(windows);
-    Json brief;
-    {
-        const auto state = draft_summary().lock();
-        brief = std::move(state->brief);
-        state->begin("");
-    }
+    const Json brief = take_back(windows);
+    draft_summary().lock()->begin("");
     if (!brief.is_null()) tell_brief(windows, {});
 }
 

@@ -164,5 +164,17 @@ TEST(DraftSummary, EndsWithWhatItWasMadeFor) {
     EXPECT_EQ(room.ask_summary("accept"), nothing);
 }
 
+TEST(DraftSummary, ShowsNothingOnceThePlayerSpeaks) {
+    DraftRoom room;
+    room.offer();
+    room.ask_summary("accept");
+    room.while_captions_open = [&] { interrupt_coach_voice(room.windows, "ptt", room.now()); };
+    EXPECT_EQ(room.ask_summary("caption", "main", R"({"index": 0})"), no);
+    const std::vector<std::string> news = room.take_news();
+    EXPECT_EQ(news.back(), "captions closed");
+    EXPECT_THAT(news, testing::Not(testing::Contains(HasSubstr("draft-summary-caption"))));
+    EXPECT_EQ(room.ask_summary("get_caption", "companion-reply"), R"({"caption":null})");
+}
+
 }
 }

@@ -90,6 +90,7 @@ struct VoiceRoom {
     ScriptedSource source;
     std::string game_id = "7001", closed_window, hidden_window;
     bool has_companion = true;
+    std::function<void()> while_captions_open = [] {};  // their panel takes a moment
 
     const VoiceWindows windows{
         .exists = [this](std::string_view label) { return label != closed_window; },
@@ -99,7 +100,11 @@ struct VoiceRoom {
         .tell_all = [this](std::string_view channel,
                            Json value) { hear("all", bridge::page_event(channel, std::move(value))); },
         .show_companion = [this] { news.emplace_back("companion shown"); },
-        .open_captions = [this] { return has_companion; },
+        .open_captions =
+            [this] {
+                while_captions_open();
+                return has_companion;
+            },
         .close_captions = [this] { news.emplace_back("captions closed"); }};
     TaskPool tasks{clock};
     const bridge::ServiceContext context{application, bridge, settings, tasks};
