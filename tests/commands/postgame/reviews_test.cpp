@@ -263,6 +263,21 @@ TEST_F(ReviewsTest, WaitForThePlayerWhoseMatchHasJustEnded) {
 TEST_F(ReviewsTest, AreSpoken) { EXPECT_EQ(spoken_in("en-US"), "Ward."); }
 TEST_F(ReviewsTest, AreNotSpokenInALanguageThatThePlayerHasLeft) { EXPECT_EQ(spoken_in("zh-CN"), Json()); }
 
+TEST_F(ReviewsTest, DoNotBeginToSpeakOnceTheirCardIsClosed) {
+    settings.commit_setting_value("activeVisualConfig", parsed(R"({"coachVoiceEnabled": true})")).value();
+    coach::PostgameVoice voice(context, [](std::string_view, std::int64_t) { return true; });
+    application.managed().lend(voice);
+    write_review([] {},
+                 [&](ReviewCard& card) {
+                     EXPECT_TRUE(test::eventually([&] { return !voice.postgame_voice_snapshot().is_null(); }));
+                     const Json line = voice.postgame_voice_snapshot();
+                     EXPECT_TRUE(voice.postgame_voice_claimable(line, false));
+                     card.dismiss(7001);
+                     EXPECT_FALSE(voice.postgame_voice_claimable(line, false));
+                     EXPECT_TRUE(voice.postgame_voice_claimable(line, true)) << "what has begun goes on";
+                 });
+}
+
 TEST_F(ReviewsTest, WaitForAClientThatHasBeenStartedAnew) {
     const auto start_client = [&](std::string_view puuid) {
         connect(puuid);
@@ -280,6 +295,47 @@ TEST_F(ReviewsTest, WaitForAClientThatHasBeenStartedAnew) {
                      ASSERT_EQ(told.size(), 1u);
                      EXPECT_TRUE(told[0].contains("Ward.")) << told[0];
                  });
+}
+
+TEST_F(ReviewsTest, OfTheMatchBeforeLeaveTheCardAlone) {
+    play_match();
+    coach::PostgameVoice voice(context, [](std::string_view, std::int64_t) { return true; });
+    application.managed().lend(voice);
+    test::ScriptedHttp http;
+    backend::Service slow(http, settings);
+    Reviews written(context, slow);
+    TaskPool runs(clock);
+    ReviewCard card({application, state, settings, runs}, slow, written);
+    const auto shows_next = [&] { return card.shown_text_hash("riot:p-1", 7002, "en-US").has_value(); };
+    const auto end_next_match = [&] {
+        bridge::set_gameflow_session(state, parsed(R"({"gameData": {"gameId": 7002, "queue": {"id": 420}}})"));
+        replace_json(data.path() / "postgame_popup_cache/7002.en-US.json", parsed(R"({"accountKey": "riot:p-1",
+            "gameId": 7002, "locale": "en-US", "success": true, "raw_answer": "Roam."})"))
+            .value();
+        card.follow(GamePhase::end_of_game, true, false);
+        EXPECT_TRUE(test::eventually(shows_next));
+    };
+    std::atomic<bool> waits = false;  // for its turn
+    http.answer_with(fmt::format("POST {}/api/review/analyze", slow.first_address()), [&](const HttpRequest&) {
+        if (!waits.exchange(false)) {
+            end_next_match();
+            waits = true;
+            return HttpResponse{.status = 503,
+                                .body = R"({"error_code": "POSTGAME_DRAINING", "retry_after_seconds": 5})"};
+        }
+        EXPECT_TRUE(shows_next()) << "the first match's review is queued";
+        return HttpResponse{.status = 200,
+                            .body = R"({"locale": "en-US", "data": {"debrief": {"headline": "Ward."}}})"};
+    });
+    card.follow(GamePhase::end_of_game, true, false);
+    EXPECT_TRUE(test::eventually([&] {
+        if (waits) clock.advance(1s);
+        return std::filesystem::exists(data.path() / "postgame_popup_cache/7001.en-US.json");
+    })) << "it is kept";
+    runs.stop_all();
+    EXPECT_TRUE(shows_next());
+    for (const std::string& event : take_events()) EXPECT_FALSE(event.contains("Ward.")) << event;
+    EXPECT_TRUE(voice.postgame_voice_snapshot().is_null());
 }
 
 TEST_F(ReviewsTest, BelongToWhoAskedForThem) {

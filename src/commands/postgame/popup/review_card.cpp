@@ -57,6 +57,13 @@ Result<fs::path> card_file(std::int64_t game_id, std::string_view locale) {
     / "postgame_popup_cache" / fmt::format("{}{}.json", game_id, locale == "en-US" ? ".en-US" : "");
 }
 
+void keep(std::int64_t game_id, const Json& record) {
+    const auto file = card_file(game_id, settings::requested_locale(record).value_or("zh-CN"));
+    if (const auto written = file ? replace_json(*file, record) : std::unexpected(file.error()); !written)
+        log::warn(target, "postgame popup: cache write failed",
+                  {{"game_id", game_id}, {"err", written.error().text()}});
+}
+
 bool is_of(const Json& record, std::string_view account) {
     return account != settings::unbound_account && record["accountKey"].as_text() == account;
 }
@@ -171,22 +178,26 @@ bool ReviewCard::take_stored(const Run& run) {
 void ReviewCard::publish(const Run& run, Json record) {
     record.set("accountKey", run.account);
     if (!is_of(record, review_account(context_, run.account))) return;
+    const bool is_loading = std::as_const(record)["loading"].as_bool() == true;
+    bool is_for_card = false;
     {
         const auto state = state_.lock();
         if (state->dismissed.contains(run.game_id)) return;
-        const bool is_loading = std::as_const(record)["loading"].as_bool() == true;
-        state->shown = run.game_id;
-        state->pending = is_loading ? std::optional(run.game_id) : std::nullopt;
-        state->record = is_loading ? Json() : record;
-        state->is_new = false;
-        if (is_loading) return;
+        // A slow service may answer when the next match is over, too, and the card is about that one.
+        is_for_card = state->shown.value_or(run.game_id) == run.game_id;
+        if (is_for_card) {
+            state->shown = run.game_id;
+            state->pending = is_loading ? std::optional(run.game_id) : std::nullopt;
+            state->record = is_loading ? Json() : record;
+            state->is_new = false;
+        }
     }
-    if (is_usable_debrief(record)) {
-        const auto file = card_file(run.game_id, settings::requested_locale(record).value_or("zh-CN"));
-        if (const auto written = file ? replace_json(*file, record) : std::unexpected(file.error()); !written)
-            log::warn(target, "postgame popup: cache write failed",
-                      {{"game_id", run.game_id}, {"err", written.error().text()}});
-    }
+    if (is_loading) return;
+    if (is_for_card) show(run, record);
+    if (is_usable_debrief(record)) keep(run.game_id, record);
+}
+
+void ReviewCard::show(const Run& run, const Json& record) {
     const Json shown = send(record);
     if (shown.is_null()) state_.lock()->is_new = true;  // the client hasn't said yet who plays
     if (auto* voice = context_.application.managed().find<coach::PostgameVoice>())
@@ -258,13 +269,18 @@ void ReviewCard::report_action(std::string_view action) {
 }
 
 void ReviewCard::dismiss(std::int64_t game_id) {
-    const auto state = state_.lock();
-    if (game_id > 0) state->dismissed.insert(game_id);
-    if (game_id < 1 || state->shown == game_id) {
-        state->shown.reset();
-        state->record = {};
+    {
+        const auto state = state_.lock();
+        if (game_id > 0) state->dismissed.insert(game_id);
+        if (game_id < 1 || state->shown == game_id) {
+            state->shown.reset();
+            state->record = {};
+        }
+        if (game_id < 1 || state->pending == game_id) state->pending.reset();
     }
-    if (game_id < 1 || state->pending == game_id) state->pending.reset();
+    // What he has closed isn't read to him any more. A line that has begun goes on.
+    if (auto* voice = context_.application.managed().find<coach::PostgameVoice>())
+        voice->mark_postgame_voice_consumed(voice->postgame_voice_snapshot());
 }
 
 bool ReviewCard::is_active(std::string_view account, std::int64_t game_id) const {

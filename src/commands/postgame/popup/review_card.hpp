@@ -52,6 +52,7 @@ private:
     bool take_stored(const Run& run);
     std::optional<Json> stored_debrief(const Run& run, std::string_view locale) const;
     void publish(const Run& run, Json record);
+    void show(const Run& run, const Json& record);
     Json send(const Json& record);  // returns what the page shows: in another language, that there is a review
     Run current_run(std::int64_t game_id) const;
     void report(std::string event, std::string trigger, Json details) const;
