@@ -106,7 +106,6 @@ Result<> finalize_session(Recorder& recorder, std::string_view reason) {
     const std::unique_ptr<OpenRecording> open = std::move(recorder.open);
 
     end_video(recorder, *session, reason);
-    if (reason == match_ended) tell_if_recorder_failed(recorder, *session);
     Json account = build_completed_recording_diagnostic(*session, reason, recorder.now_ms());
     recorder.state.lock()->last_completed = std::move(account);
     if (auto written = write_last_documents(recorder, *session, reason); !written) {
@@ -114,6 +113,7 @@ Result<> finalize_session(Recorder& recorder, std::string_view reason) {
         return written;
     }
 
+    if (reason == match_ended) tell_if_recorder_failed(recorder, *session);
     const std::string id = session->id;
     if (reason == match_ended || reason == film_goes_on) recorder.earlier_parts.push_back(*std::move(session));
     if (reason == film_goes_on) return {};  // all else can wait for the end of the match
