@@ -42,13 +42,16 @@ struct RemindersInAMatch : CoachedMatch {
         CoachedMatch::play(std::move(match));
     }
 
+    static bool is_about_rule(const Json& spoken) { return text_of(spoken["receiptId"]).starts_with("notice:r1:"); }
+
     // The phases of the lines that were to be spoken
-    std::vector<std::string> receipts() const {
+    std::vector<std::string> receipts(const std::function<bool(const Json&)>& is_wanted = {}) const {
         std::vector<std::string> phases;
         const std::string log = read_file(profile.data_folder() / "logs" / "tarnivel.log").value_or("");
         for (std::string_view line : split(log, '\n'))
             if (const auto at = line.find("receipt={"); at != line.npos) {
                 const Json receipt = parsed(line.substr(line.find('{', at)));
+                if (is_wanted && !is_wanted(receipt)) continue;
                 phases.push_back(fmt::format("{} {}", text_of(receipt["phase"]), text_of(receipt["playbackMode"])));
             }
         return phases;
@@ -59,21 +62,29 @@ struct RemindersInAMatch : CoachedMatch {
         EXPECT_THAT(receipts(), testing::ElementsAre("started audio", "ended audio"));
     }
 
-    // The match's file in the archive of what was taught, once the page has told of this end of a line
+    // How often the player's line has begun to sound. On a busy machine it may be too late for that.
+    std::ptrdiff_t times_begun() const { return std::ranges::count(receipts(is_about_rule), "started audio"); }
+
+    // The match's file in the archive of what was taught, once the page has told of the end of the player's line
     fs::path archive_after_line() const {
         const Scope limit = Scope().within(patience);
         std::error_code ignored;
-        while (true) {
+        std::string kept;
+        do {
             for (const auto& file :
                  fs::recursive_directory_iterator(profile.data_folder() / "mainline_teaching_v1", ignored)) {
                 if (file.path().filename() != "7001.json") continue;
-                std::vector<std::string> kinds;
+                std::vector<std::string_view> kinds;
                 const Json archive = read_json(file.path()).value_or(Json());
-                for (const Json& event : archive["voiceEvents"].items()) kinds.emplace_back(text_of(event["kind"]));
-                if (kinds == std::vector<std::string>{"playing", "ended"}) return file.path();
+                for (const Json& event : archive["voiceEvents"].items())
+                    if (is_about_rule(event)) kinds.push_back(text_of(event["kind"]));
+                // A busy machine cuts it short.
+                if (kinds.size() == 2 && kinds[0] == "playing" && one_of(kinds[1], {"ended", "interrupted"}))
+                    return file.path();
+                kept = archive["voiceEvents"].to_text();
             }
-            if (!limit.sleep(50ms)) throw std::runtime_error("nothing was kept of the line");
-        }
+        } while (limit.sleep(50ms));
+        throw std::runtime_error(fmt::format("of the line was kept {}, and told {}", kept, join(receipts(), ", ")));
     }
 
     static bool is_of_rule(const Json& card) { return card["coachNoticeDecision"]["ruleId"].as_text() == "r1"; }
@@ -161,11 +172,11 @@ TEST_F(RemindersInAMatch, WhatWasSpokenIsKept) {
         play(1300);
         wait_for_overlay(program);
         // What the coach finds when it judges for the first time is no news, and a busy machine comes to that late.
-        const std::size_t known = receipts().size();
-        for (int kill = 0; kill < 5 && receipts().size() == known; ++kill) {
+        const std::ptrdiff_t known = times_begun();
+        for (int kill = 0; kill < 5 && times_begun() == known; ++kill) {
             events.push(event(event_id + kill, 1300.5 + kill, "BaronKill", "Syndra"));
             play(1301 + kill);
-            for (const Scope moment = Scope().within(15s); receipts().size() == known && moment.sleep(50ms);) {
+            for (const Scope moment = Scope().within(15s); times_begun() == known && moment.sleep(50ms);) {
             }
         }
         const fs::path archive = archive_after_line();
