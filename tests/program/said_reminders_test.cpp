@@ -224,6 +224,42 @@ TEST_F(SaidReminders, WaitInTheCompanionUntilHeSavesThem) {
         << "nobody waits for 0 gold";
 }
 
+// The service takes its time, and he plays on.
+TEST_F(SaidReminders, AreReadWhileHeSaysOtherThings) {
+    const Variable companion{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"};
+    open_page("en-US", true);
+    program->invoke("main", "companion_open_native_window");
+    begin_match();
+    play(story_at(300));
+    program->wait_until("overlay-main", "Boolean(window.tarnivel)");
+    control("overlay-main", "open_input", "{}");
+    program->wait_until("companion-input", "document.querySelector('textarea') !== null");
+    int asked = 0;
+    const auto ask_slowly = [&](std::string_view sentence) {
+        backend.hold(reading);
+        write(sentence);
+        ASSERT_TRUE(backend.wait_for(reading, ++asked));
+    };
+    const auto say_aloud = [&](std::string_view words) {
+        return control("overlay-main", "input_command", Json::object({{"text", words}, {"source", "voice"}}).to_text());
+    };
+    ask_slowly("remind me to go in at six");
+    EXPECT_EQ(say_aloud("who is winning")["handled"], Json(false));
+    EXPECT_EQ(say_aloud("对面中单没闪")["recorded"], Json(true));
+    understand(R"({"conditions": ["我到六级"], "operator": "and", "text": "Go in", "sessionOnly": false})");
+    program->wait_until("companion-input", "document.querySelector('.decision') !== null");
+    press_enter();
+    program->wait_until("companion-input", "document.body.innerText.includes('Reminder saved.')");
+    EXPECT_EQ(stored_rules()[1]["text"], Json("Go in"));
+
+    ask_slowly("remind me to back off at seven");
+    EXPECT_EQ(say_aloud("算了")["message"], Json("Reminder setup cancelled."));
+    understand(R"({"conditions": ["我到七级"], "operator": "and", "text": "Back off", "sessionOnly": false})");
+    write("enemy top no flash");  // which he can once the answer is there
+    EXPECT_EQ(program->evaluate("companion-input", "document.querySelector('.decision') === null"), Json(true));
+    EXPECT_TRUE(control("companion-input", "command_state", "{}")["pendingPreview"].is_null());
+}
+
 TEST_F(SaidReminders, ATrialIsOfferedInTheGame) {
     open_page("zh-CN");
     const ScriptedGameWindow window({0, 40, 1280, 720}, display.name());

@@ -89,8 +89,9 @@ private:
         if (!is_being_read(state_.parse, turn_) || is_confirmation_ || is_answer_) return false;
         if ((cancels_ && !state_.dialogue) || is_last_reminder_cancelled_by(text_)) return true;
         const bool is_meant = turn_.request["overheard"].as_bool() != true || state_.parse->is_overheard;
-        return is_meant && one_of(ascii_lower(text_), {"算了", "算了吧", "算了算了", "算了不用了", "算了，不用了",
-                                                       "不用了", "never mind", "nevermind", "forget it"});
+        return is_meant &&
+               one_of(ascii_lower(text_), {"算了", "算了吧", "算了算了", "算了不用了", "算了，不用了", "不用了",
+                                           "不要了", "never mind", "nevermind", "forget it", "scratch that"});
     }
 
     bool is_open() const { return belongs_to(state_.dialogue, turn_) && turn_.now_ms < state_.dialogue->expires_at_ms; }

@@ -325,7 +325,7 @@ TEST(ReminderAuthoring, WhatIsBeingReadStaysUntilHeTakesItBack) {
         {"who is winning?", true, "none", "saved"},      {"对面中单没闪", true, "none", "saved"},
         {"who is winning?", false, "none", "preview"},   {"我到七级提醒我回城", false, "parse_needed", "preview"},
         {"Ward at six.", true, "none", "expired"},       {"who is winning?", true, "none", "expired", "{}", overheard},
-        {"Never mind.", true, "cancelled", "cancelled"}, {"算了", false, "cancelled", "cancelled"},
+        {"Never mind.", true, "cancelled", "cancelled"}, {"算了。", false, "cancelled", "cancelled"},
         {"取消", false, "cancelled", "cancelled"},       {"Cancel the last reminder", true, "cancelled", "cancelled"},
         {"算了", true, "none", "saved", overheard},      {"算了", true, "cancelled", "cancelled", overheard, overheard},
     };
