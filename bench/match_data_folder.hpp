@@ -1,6 +1,6 @@
 #pragma once
 #include "data_folder.hpp"
-#include "services/match_store/match_data_start.hpp"
+#include "services/match_store/match_data_hub.hpp"
 
 namespace tarnivel {
 
@@ -11,7 +11,7 @@ public:
 
 private:
     DataFolder folder_;
-    Database running_ = match_store::begin_match_data().value();
+    Database running_ = match_store::open_match_data_hub().value();
 };
 
 }

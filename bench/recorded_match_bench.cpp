@@ -5,7 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "platform/system/child_process.hpp"
 #include "running_match.hpp"
-#include "services/match_store/match_data_start.hpp"
+#include "services/match_store/match_data_hub.hpp"
 #include "services/recording/catalog/recorded_matches.hpp"
 #include "services/recording/catalog/visual_window.hpp"
 #include "services/recording/documents/recording_paths.hpp"
@@ -99,7 +99,7 @@ public:
 
 private:
     RunningMatch match_;
-    Database running_ = match_store::begin_match_data().value();
+    Database running_ = match_store::open_match_data_hub().value();
     RecordingSession session_;
 };
 
