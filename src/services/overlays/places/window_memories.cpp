@@ -85,7 +85,6 @@ bool WindowMemoryStore::remember_window_geometry(std::string_view key, const Log
         const auto memories = memories_.lock();
         Memory& memory = memories->try_emplace(std::string(key)).first->second;
         memory.pending = rect;
-        ++memory.times_remembered;
         at_once = memory.may_be_written <= clock_.now();
     }
     changed_.raise();
@@ -155,7 +154,7 @@ TimePoint WindowMemoryStore::write_due(TimePoint now) {
 // nobody else writes. What was forgotten since they became due stays forgotten.
 void WindowMemoryStore::write(std::span<const std::string> keys) {
     const double scale = present_scale();
-    std::map<std::string_view, std::uint64_t> kept;
+    std::map<std::string_view, LogicalRect> kept;
     const auto take_waiting = [&](settings::SettingsDocument& document) -> Result<> {
         Json stored = document[setting];
         if (!stored.is_object()) stored = Json::object();
@@ -167,19 +166,19 @@ void WindowMemoryStore::write(std::span<const std::string> keys) {
             if (const auto viewport = memory.viewport ? *memory.viewport : read_viewport(stored[key]))
                 place.set(viewport_key, rect_json(*viewport));
             stored.set(key, std::move(place));
-            kept.emplace(key, memory.times_remembered);
+            kept.emplace(key, *memory.pending);
         }
         if (!kept.empty()) document.set(setting, std::move(stored));
         return {};
     };
     const auto written = settings_.change_settings(take_waiting, settings::Settings::Unwritten::kept);
     const auto memories = memories_.lock();
-    for (const auto& [key, times_remembered] : kept) {
+    for (const auto& [key, rect] : kept) {
         if (!written)
             log::warn(log_target, "windowMemories: persist failed", {{"err", written.error().text()}, {"label", key}});
         // It may have moved on meanwhile.
-        Memory& memory = memories->find(key)->second;
-        if (memory.times_remembered == times_remembered) memory.pending.reset();
+        auto& pending = memories->find(key)->second.pending;
+        if (pending == rect) pending.reset();
     }
 }
 

@@ -34,7 +34,6 @@ public:
 private:
     struct Memory {
         std::optional<LogicalRect> pending;
-        std::uint64_t times_remembered = 0;
         std::optional<std::optional<LogicalRect>> viewport;  // as it was last chosen in this run
         TimePoint may_be_written = TimePoint::min();
     };
