@@ -37,7 +37,7 @@ void tell_of_lost_settings(const bridge::ServiceContext& context) {
                                   .text = native_text(locale, "files.settings_lost", fmt::arg("file", file)),
                                   .buttons = {std::string(native_text(locale, "files.seen"))}},
                     [](std::optional<std::size_t>) {});
-        // Only where nothing is written any more, the next start will tell it again.
+        // Should this run write nothing more, the next start tells it again.
         const auto forget = [](settings::SettingsDocument& document) -> Result<> {
             document.erase(settings::lost_settings);
             return {};

@@ -55,8 +55,8 @@ Result<Json> migrate_legacy_remembered_login(Settings& settings, Clock& clock) {
     Json normal = normalise_remembered_login(*stored, clock.unix_ms());
     if (normal == *stored) return normal;
     const auto migrate = [&](SettingsDocument& document) -> Result<> {
-        normal =
-            normalise_remembered_login(document["rememberedLogin"], clock.unix_ms());  // he may just have cleared it
+        // He may just have cleared it.
+        normal = normalise_remembered_login(document["rememberedLogin"], clock.unix_ms());
         document.set("rememberedLogin", normal);
         return {};
     };

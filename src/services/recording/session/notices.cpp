@@ -72,7 +72,7 @@ bool has_film(const RecordingSession& session) {
     };
     return playback_video_ready(session.video) ||
            std::ranges::any_of(recording_root_directories(), [&](const fs::path& root) {
-               return std::ranges::any_of(list_recorder_session_dirs(root), is_film_of_match);
+               return std::ranges::any_of(recordings_of_game(root, *session.identity.game_id), is_film_of_match);
            });
 }
 
