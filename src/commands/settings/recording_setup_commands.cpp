@@ -40,8 +40,10 @@ Result<Json> acknowledge_notice(const bridge::ServiceContext& context, const Com
     const bool disable = call["disable"].as_bool() == true;
     const auto changed = settings::acknowledge_recording_notice(
         context.settings, *settings::parse_recording_notice(call["notice"]), disable);
+    // A notice that is only closed has gone all the same, or one about a full disk would stay for as long as that is.
+    if (!disable) return Json();
     if (!changed) return fail("recording_notice_save_failed");
-    if (*changed && disable) tell_auto_config(context);
+    if (*changed) tell_auto_config(context);
     return Json();
 }
 

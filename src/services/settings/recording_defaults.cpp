@@ -99,8 +99,9 @@ std::optional<NoticeState> recording_default_on_setting(const SettingsDocument& 
 namespace {
 
 // Nothing is written when the notices stay as they are.
-Result<bool> change_notices(Settings& settings, Settings::Unwritten unwritten,
-                            const std::function<void(NoticeState&, SettingsDocument& document)>& change) {
+Result<bool> change_notices(Settings& settings,
+                            const std::function<void(NoticeState&, SettingsDocument& document)>& change,
+                            Settings::Unwritten unwritten = Settings::Unwritten::kept) {
     bool changed = false;
     const auto change_document = [&](SettingsDocument& document) -> Result<> {
         const NoticeState before = recording_default_on_setting(document).value_or(NoticeState());
@@ -117,7 +118,7 @@ Result<bool> change_notices(Settings& settings, Settings::Unwritten unwritten,
 }
 
 Result<bool> raise_recording_notice(Settings& settings, RecordingNotice notice) {
-    return change_notices(settings, Settings::Unwritten::kept, [&](NoticeState& notices, SettingsDocument& document) {
+    return change_notices(settings, [&](NoticeState& notices, const SettingsDocument& document) {
         if (notice == RecordingNotice::first_recording)
             notices.first_recording_pending |= !notices.first_recording_acknowledged;
         else if (notice != RecordingNotice::upgrade && recording_enabled_setting(document["autoTriggerConfig"]))
@@ -126,27 +127,25 @@ Result<bool> raise_recording_notice(Settings& settings, RecordingNotice notice) 
 }
 
 Result<bool> withdraw_recording_notice(Settings& settings, RecordingNotice notice) {
-    return change_notices(settings, Settings::Unwritten::kept, [&](NoticeState& notices, SettingsDocument&) {
+    return change_notices(settings, [&](NoticeState& notices, const SettingsDocument&) {
         if (notices.disk_notice == notice) notices.disk_notice.reset();
     });
 }
 
 Result<bool> acknowledge_recording_notice(Settings& settings, RecordingNotice notice, bool disable) {
-    return change_notices(settings, Settings::Unwritten::dropped,
-                          [&](NoticeState& notices, SettingsDocument& document) {
-                              if (notice == RecordingNotice::upgrade) {
-                                  if (disable && notices.upgrade_pending)
-                                      set_auto_trigger_recording_enabled(document, false);
-                                  notices.upgrade_pending = false;
-                                  if (!document.contains("recordingPreferences"))
-                                      notices.legacy_silent_audio_default = true;
-                              } else if (notice == RecordingNotice::first_recording) {
-                                  notices.first_recording_acknowledged |= notices.first_recording_pending;
-                                  notices.first_recording_pending = false;
-                              } else if (notices.disk_notice == notice) {
-                                  notices.disk_notice.reset();
-                              }
-                          });
+    const auto acknowledge = [&](NoticeState& notices, SettingsDocument& document) {
+        if (notice == RecordingNotice::upgrade) {
+            if (disable && notices.upgrade_pending) set_auto_trigger_recording_enabled(document, false);
+            notices.upgrade_pending = false;
+            if (!document.contains("recordingPreferences")) notices.legacy_silent_audio_default = true;
+        } else if (notice == RecordingNotice::first_recording) {
+            notices.first_recording_acknowledged |= notices.first_recording_pending;
+            notices.first_recording_pending = false;
+        } else if (notices.disk_notice == notice) {
+            notices.disk_notice.reset();
+        }
+    };
+    return change_notices(settings, acknowledge, disable ? Settings::Unwritten::dropped : Settings::Unwritten::kept);
 }
 
 bool recording_enabled_setting(const Json& auto_trigger_config) {

@@ -5,6 +5,7 @@
 #include "services/settings/recording_defaults.hpp"
 #include "services/settings/shortcut_settings.hpp"
 #include "support/commands/command_test.hpp"
+#include "support/full_disk.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::commands {
@@ -34,6 +35,18 @@ TEST_F(RecordingSetupCommands, TheUpgradeIsToldOnceAndMaySwitchRecordingOff) {
     EXPECT_EQ(call("recording_acknowledge_notice", R"({"notice":"lowDiskStopped","disable":false})"), "null");
     EXPECT_EQ(call("recording_get_notices"), R"(["lowDisk","firstRecording"])");
     EXPECT_EQ(call("recording_get_notices", "{}", "overlay-main"), "recording_setup_main_window_only");
+}
+
+TEST_F(RecordingSetupCommands, ANoticeCanBeClosedWhileTheDiskIsFull) {
+    settings.commit_setting_value("recordingDefaultOn", settings::NoticeState{.upgrade_pending = true}.to_json())
+        .value();
+    const test::FullDisk full;
+    EXPECT_FALSE(settings::raise_recording_notice(settings, settings::RecordingNotice::low_disk));
+    EXPECT_EQ(call("recording_get_notices"), R"(["upgrade","lowDisk"])");
+    EXPECT_EQ(call("recording_acknowledge_notice", R"({"notice":"lowDisk","disable":false})"), "null");
+    EXPECT_THAT(call("recording_acknowledge_notice", R"({"notice":"upgrade","disable":true})"),
+                testing::StartsWith("recording_notice_save_failed"));
+    EXPECT_EQ(call("recording_get_notices"), R"(["upgrade"])");
 }
 
 TEST_F(RecordingSetupCommands, WhatIsSavedComesBackAndAllWindowsHearOfIt) {
