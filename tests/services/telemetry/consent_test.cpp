@@ -101,6 +101,16 @@ TEST(AccountPreference, AChoiceComesAfterAllMatchesAlsoByAClockThatWasSetBack) {
     EXPECT_EQ(record.consent.changed_at_ms, 6000);
 }
 
+TEST(AccountPreference, AClockThatWasYearsAheadKeepsNoLaterMatchFromBeingSent) {
+    constexpr std::uint64_t years_ms = 100'000'000'000;
+    AccountPreference record;
+    record.add_observed_game({1, 5000, true});
+    record.add_observed_game({2, years_ms, true});
+    record.request_deletion(years_ms);
+    record.request_deletion(4000);
+    EXPECT_EQ(record.consent.changed_at_ms, 5001);
+}
+
 TEST(AccountPreference, ForgetsRequestsOfPackagesThatAreGone) {
     AccountPreference record;
     const std::vector<std::string> queue = {"b", "c", "new"};

@@ -184,11 +184,17 @@ void AccountPreference::request_deletion(std::uint64_t now_ms) {
     begin_operation();
 }
 
-// After all that he has chosen and played, also by a clock that was set back meanwhile.
+// After all that he has chosen and played, also by a clock that was a few hours ahead and set back meanwhile. What lies
+// further ahead only comes from a clock that was wrong altogether: until then nothing of his would be sent.
 void AccountPreference::date_choice(std::uint64_t now_ms) {
-    if (consent.changed_at_ms) now_ms = std::max(now_ms, *consent.changed_at_ms + 1);
-    if (!observed_games.empty()) now_ms = std::max(now_ms, observed_games.back().finished_at_ms + 1);
-    consent.changed_at_ms = now_ms;
+    constexpr std::uint64_t day_ms = 86'400'000;
+    std::uint64_t date = now_ms;
+    const auto follow = [&](std::uint64_t earlier) {
+        if (earlier <= now_ms + day_ms) date = std::max(date, earlier + 1);
+    };
+    follow(consent.changed_at_ms.value_or(0));
+    for (const ObservedGame& game : observed_games) follow(game.finished_at_ms);
+    consent.changed_at_ms = date;
 }
 
 // What was to be said of earlier matches isn't said any more.
