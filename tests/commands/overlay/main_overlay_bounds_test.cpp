@@ -5,6 +5,7 @@
 #include "services/overlays/places/window_memories.hpp"
 #include "services/overlays/windows/window_factory.hpp"
 #include "support/commands/command_test.hpp"
+#include "support/full_disk.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::commands {
@@ -70,6 +71,16 @@ TEST_F(MainOverlayBounds, AResetForgetsAllPlacesOfTheUser) {
                                                   overlays::default_overlay_panel_rect(area, "overlay-main")));
     EXPECT_NE(memories.cached_window_memory("overlay-main:mayhem:ingame"), (LogicalRect{1, 2, 300, 200}));
     EXPECT_EQ(memories.reference_viewport("overlay-main:mayhem:ingame"), std::nullopt);
+}
+
+TEST_F(MainOverlayBounds, AResetOnAFullDiskLeavesAllAsItIs) {
+    overlays::persist_rift_pregame_placement(settings, true);
+    settings.commit_setting_value("windowMemories", parsed(R"({"overlay-lane": {"x": 1}})")).value();
+    {
+        const test::FullDisk full;
+        EXPECT_TRUE(call("overlay_reset_main_window_bounds", "{}", "main").contains("settings.json"));
+    }
+    EXPECT_EQ(settings.document()["riftPregameManualPlacement"], Json(true));
 }
 
 }

@@ -105,14 +105,15 @@ Result<MovedOverlay> move_main_overlay(const bridge::ServiceContext& context, co
 Result<ResetOverlay> reset_main_overlay(const bridge::ServiceContext& context) {
     const GamePhase phase = bridge::current_gameflow_phase(context.bridge);
     const bool is_mayhem = bridge::is_current_session_mayhem(context.bridge);
+    auto* memories = context.application.managed().find<WindowMemoryStore>();
+    if (memories) TRY(memories->forget_window_geometry(remembered_windows));  // where that fails, all stays as it is
     persist_mayhem_pregame_placement(context.settings, false);
     persist_rift_pregame_placement(context.settings, false);
     if (phase == GamePhase::champ_select && !is_mayhem) leave_dock(context.bridge);
 
     const Monitors monitors = current_monitors();
     ResetOverlay reset{.place = {phase, first_place(context, monitors, {phase, is_mayhem})}};
-    if (auto* memories = context.application.managed().find<WindowMemoryStore>()) {
-        TRY(memories->forget_window_geometry(remembered_windows));
+    if (memories) {
         TRY(put_windows_back(context, phase));
         for (const Scene& scene : scenes) {
             const std::string_view key = overlay_memory_key(main_overlay, scene.phase, scene.is_mayhem);
