@@ -253,6 +253,22 @@ TEST_F(DraftAdvice, FoldsWhereThePlayerHasPutIt) {
     EXPECT_TRUE(is_at(beside_client, 92));
 }
 
+// What a page keeps itself is lost on a full disk.
+TEST_F(DraftAdvice, StaysWhereThePlayerHasPutItThoughThePageForgetsThat) {
+    backend.answer(analysis, parsed(R"({"data": {"dashboard": {"top_picks": [{"hero": {"key": "Garen"}}]}}})"));
+    begin_draft();
+    show_client({100, 60, 1100, 700});
+    ASSERT_TRUE(eventually([] { return place_of(main) && place_of(main)->x == 1212; }));
+    drag(main, -200, 100);
+    const Bounds own = *place_of(main);
+    client.update(lcu::resource::gameflow_phase, "Lobby");
+    ASSERT_TRUE(eventually([] { return !place_of(main); }));
+    program->evaluate(main, "localStorage.clear()");
+    client.update(lcu::resource::gameflow_phase, "ChampSelect");
+    program->wait_until(main, "!!document.querySelector('header [aria-label=Fold]')");
+    EXPECT_TRUE(eventually([&] { return place_of(main) && place_of(main)->x == own.x && place_of(main)->y == own.y; }));
+}
+
 TEST_F(DraftAdvice, ItsWindowsGoWhereThePlayerPutsThemAndAway) {
     begin_draft();
     show_client({320, 180, 1280, 720});

@@ -10,6 +10,7 @@
 #include "services/overlays/orchestrator/overlay_shortcuts.hpp"
 #include "services/overlays/places/panel_rects.hpp"
 #include "services/overlays/places/pregame_layout.hpp"
+#include "services/overlays/places/pregame_rects.hpp"
 #include "services/overlays/windows/window_placement.hpp"
 #include "services/settings/pregame_scale.hpp"
 
@@ -43,7 +44,9 @@ bool is_rail(const WebWindow& window) {
 Result<Json> set_pregame_layout(const bridge::ServiceContext& context, const CommandCall& call) {
     RecordReader read(call["payload"]);
     const std::string name = read.text("view");
-    const bool docked = read.boolean("docked");
+    // Where the player has put the window himself, it doesn't go back to the client's side. A page may have forgotten
+    // that: what it remembers is lost on a full disk.
+    const bool docked = read.boolean("docked") && !overlays::rift_pregame_manual_placement(context.settings);
     const auto view = place_of(overlays::pregame_view_names, name);
     if (!view) read.refuse("view");
     TRY(read.result());

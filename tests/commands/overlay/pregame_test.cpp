@@ -54,6 +54,13 @@ TEST_F(PregameCommands, KeepTheLayoutThatThePageWants) {
     EXPECT_EQ(layout(), (PregameLayout{PregameLayout::Mode::floating, PregameLayout::View::full}));
 }
 
+TEST_F(PregameCommands, LeaveTheWindowWhereThePlayerHasPutIt) {
+    settings.commit_setting_value("riftPregameManualPlacement", true).value();
+    EXPECT_EQ(call("overlay_set_pregame_layout", R"({"payload":{"view":"compact","docked":true}})", "overlay-main"),
+              R"({"docked":false,"rail":false,"success":true,"view":"compact"})");
+    EXPECT_EQ(layout().mode, PregameLayout::Mode::floating);
+}
+
 TEST_F(PregameCommands, FitTheWindowToItsText) {
     application.create_window({.label = "overlay-main", .size = {320, 400}}).value();
     EXPECT_EQ(call("overlay_fit_pregame_text", R"({"payload":{"height":130}})", "overlay-main"), R"({"success":true})");

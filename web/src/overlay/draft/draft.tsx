@@ -42,28 +42,39 @@ interface LayoutState {
     rail: boolean;
 }
 /** "compact" folds a window that has no room beside the client, "rail" any. */
-const layoutAs = (view: "compact" | "expanded" | "rail") => ({ view, docked: !isDraftWindowMoved() });
-const firstLayout = () => layoutAs(isDraftWindowMoved() ? "expanded" : "compact");
+const layoutAs = (view: "compact" | "expanded" | "rail", isMoved: boolean) => ({ view, docked: !isMoved });
+const firstLayout = (isMoved: boolean) => layoutAs(isMoved ? "expanded" : "compact", isMoved);
 
 /**
  * Beside the client the window is there from the start. Where there is no room it lies on the client, so it folds
  * itself, until the player wants to read it. Where he has put it himself, only he folds it.
  */
 const useFolding = () => {
-    const [layout, setLayout] = useState(firstLayout);
-    const [isFolded, setFolded] = useState(false);
     const [isMoved, setMoved] = useState(isDraftWindowMoved);
-    const noticeMove = () => setMoved(isDraftWindowMoved());
-    const putBack = () => {
-        noticeMove();
-        setLayout(firstLayout());
+    const [layout, setLayout] = useState(() => firstLayout(isMoved));
+    const [isFolded, setFolded] = useState(false);
+    const startAnew = (moved: boolean) => {
+        setMoved(moved);
+        setLayout(firstLayout(moved));
     };
-    useLayoutEffect(() => tell("overlay_set_pregame_layout", { payload: layout }), [layout]);
-    useLayoutEffect(() => whenDraftWindowIsPutBack(putBack), []);
+    useLayoutEffect(() => {
+        // The program knows it, too, and keeps it where the page couldn't: on a full disk.
+        const learn = ({ docked }: { docked: boolean }) => {
+            if (docked !== false || !layout.docked) return;
+            noteDraftWindowMoved();
+            startAnew(true);
+        };
+        call<{ docked: boolean }>("overlay_set_pregame_layout", { payload: layout }).then(learn).catch(reportInDraft);
+    }, [layout]);
+    useLayoutEffect(() => whenDraftWindowIsPutBack(() => startAnew(false)), []);
     useEvent<LayoutState>("tarn:pregame-layout-state", ({ rail }) => setFolded(rail));
-    const fold = () => setLayout(layoutAs(isMoved ? "rail" : "compact"));
-    const canFold = isMoved || layout.view === "expanded";
-    return { isFolded, noticeMove, unfold: () => setLayout(layoutAs("expanded")), fold: canFold ? fold : undefined };
+    const fold = () => setLayout(layoutAs(isMoved ? "rail" : "compact", isMoved));
+    return {
+        isFolded,
+        noticeMove: () => setMoved(isMoved || isDraftWindowMoved()),
+        unfold: () => setLayout(layoutAs("expanded", isMoved)),
+        fold: isMoved || layout.view === "expanded" ? fold : undefined,
+    };
 };
 
 /** The window is as tall as what it says. */
