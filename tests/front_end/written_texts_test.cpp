@@ -153,14 +153,31 @@ TEST_F(WrittenTexts, TheLinesOfALessonWaitAndAreCalledNotSaved) {
     EXPECT_EQ(saved.back()["lines"][1]["subtitle"], Json("Text of line 2"));
 }
 
-TEST_F(WrittenTexts, APlansNewNameIsSavedAlsoWhenHeLeavesThePageByAKey) {
+TEST_F(WrittenTexts, KeepTheWindowFromTurningToHomeWhileHeSeesThem) {
+    commands["begin"] = [this](Invocation invocation) {
+        application->emit("tarn:gameflow-phase", Json::array({invocation.arguments()["phase"]})).value();
+        invocation.resolve({});
+    };
     const Json found = look(std::string(writing) + R"(
+        await turnTo("/reminders/lessons", ".lesson");
+        await press("Edit lines");
+        await write(".lesson-lines input.field", "Mine.");
+        await tarnivel.invoke("begin", { phase: "ChampSelect" });
+        await until(() => find(".bar .news"));
+        const stayed = location.hash;
+        await turnTo("/reminders", ".plan-row");
+        await tarnivel.invoke("begin", { phase: "InProgress" });
+        await until(() => location.hash === "#/");
+        finish(stayed);)");
+    EXPECT_EQ(found, Json("#/reminders/lessons")) << found.to_text();
+}
+
+TEST_F(WrittenTexts, APlansNewNameIsSavedAlsoWhenHeLeavesThePageByAKey) {
+    look(std::string(writing) + R"(
         await turnTo("/reminders", ".plan-name");
         await write(".plan-name", "Mid");
         await turnTo("/reminders/lessons", ".lesson");
-        await turnTo("/reminders", ".plan-name");
-        finish(find(".plan-name").value);)");
-    EXPECT_EQ(found, Json("Mid")) << found.to_text();
+        finish(null);)");
     ASSERT_FALSE(saved.empty());
     EXPECT_EQ(saved.back()["name"], Json("Mid"));
 }

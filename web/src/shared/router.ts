@@ -55,19 +55,27 @@ export const useScrollPosition = <E extends HTMLElement>() => {
 };
 
 const unsaved = new Map<string, string>();
-export const holdsUnsavedText = (name?: string) => (name ? unsaved.has(name) : unsaved.size > 0);
+const shown = new Set<string>(); // names of the texts on the page
+
+/** Whether this text waits for him; without a name, whether the page that he looks at holds one that isn't saved. */
+export const holdsUnsavedText = (name?: string) => (name ? unsaved.has(name) : [...shown].some((each) => unsaved.has(each)));
 
 /**
  * A text that the player is writing. It waits for him when he leaves the page; `done` forgets it, once it is saved or
  * thrown away. `name` says which text it is.
  */
 export const useDraft = (name: string, first = "") => {
-    const [text, setText] = useState(unsaved.get(name) ?? first);
+    const [written, setWritten] = useState(unsaved.get(name));
+    const text = written ?? first;
     const write = (to: string) => {
         if (to === first) unsaved.delete(name);
         else unsaved.set(name, to);
-        setText(to);
+        setWritten(to === first ? undefined : to);
     };
+    useLayoutEffect(() => {
+        shown.add(name);
+        return () => void shown.delete(name);
+    }, [name]);
     return { text, write, isChanged: text !== first, done: () => void unsaved.delete(name) };
 };
 

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from "preact/hooks";
+import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { ask, Button, Notice, OneOf, type Option, Section, State, Switch } from "../../shared/parts";
 import { holdsUnsavedText, open, useDraft } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
@@ -179,7 +179,12 @@ const Head = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
         name.write(to);
         if (to !== deck.name) void attempt(() => change("rename", { deckId: deck.id, name: to }).then(name.done));
     };
-    useLayoutEffect(rename, []); // who leaves the page by a key doesn't leave the field first
+    const latest = useRef(rename);
+    latest.current = rename;
+    useLayoutEffect(() => {
+        rename(); // again, if it couldn't be saved before
+        return () => latest.current(); // who leaves the page by a key doesn't leave the field first
+    }, []);
     const move = (by: -1 | 1) => {
         const deckIds = appliedDeckIds.filter((id) => id !== deck.id);
         deckIds.splice(place + by, 0, deck.id);
