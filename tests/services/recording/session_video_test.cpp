@@ -383,6 +383,13 @@ TEST_F(RecordedMatchTest, TellsOfARecorderThatFailedWhereNothingWasFilmed) {
         folder.write(earlier / "manifest.json", R"({"lifecycleStatus": "recording"})");
         fail_for_good();
     };
+    const auto leave_before_the_first_picture = [&] {
+        const auto script = videos.script.lock();
+        script->has_ended = true;
+        script->state.status = "failed";
+        script->state.reason = video_end::window_closed;
+        script->state.frame_count = 0;
+    };
     const auto switch_off = [&] {
         settings::update_auto_trigger_config(settings, parsed(R"({"recordingEnabled": false})")).value();
     };
@@ -399,6 +406,10 @@ TEST_F(RecordedMatchTest, TellsOfARecorderThatFailedWhereNothingWasFilmed) {
         {"the second try", false, 10, [&] { fail(1, "capture_first_frame_timeout"); }, {}},
         {"the part before a crash was filmed", false, 10, {}, fail_after_a_crash},
         {"an earlier run filmed a part", false, 10, fail_after_a_restart, {}},
+        {"left before the first picture", false, 3, [&] { videos.script.lock()->first_status = "starting"; },
+         leave_before_the_first_picture},
+        {"left as the recorder starts", false, 3, [&] { fail(1, "target_window_invalid"); }, [&] { show({}); }},
+        {"its window is never one to film", true, 60, [&] { fail(5, "target_window_invalid"); }, {}},
         {"no window is ever found", true, 200, [&] { show({}); }, {}},
         {"the window comes too late", false, 60, [&] { show({}); }, {}},
         {"switched off since", false, 0, fail_for_good, switch_off},

@@ -59,7 +59,8 @@ void take_back_lost_video(Recorder& recorder, std::int64_t match) {
 void tell_if_recorder_failed(Recorder& recorder, const RecordingSession& last) {
     const auto has_failed = [&](const RecordingSession& part) {
         return part.identity.game_id == last.identity.game_id &&
-               (part.video.status == "failed" || part.video_attempts > 0 || was_never_seen(part));
+               (part.recorder_failed || was_never_seen(part) ||
+                (part.video.status == "failed" && part.video.reason != video_end::window_closed));
     };
     if ((has_failed(last) || std::ranges::any_of(recorder.earlier_parts, has_failed)) && !has_film(last))
         tell_of_lost_video(recorder, *last.identity.game_id, RecordingNotice::recorder_failed);

@@ -147,7 +147,8 @@ struct RecordingSession {
     FilmedWindow filmed;
     std::optional<std::uint64_t> next_video_attempt_at_ms;
     std::uint32_t video_attempts = 0;
-    bool game_left = false;  // while the match went on: its window wasn't closed by the end
+    bool recorder_failed = false;  // at one of them, although there was a window to film
+    bool game_left = false;        // while the match went on: its window wasn't closed by the end
     SceneState scenes;
     SharedLiveMoments live_moments;  // none without a video
 

@@ -19,6 +19,11 @@ constexpr log::Target target{"tarnivel_app_lib::recording"};
 constexpr std::uint64_t retry_limit_ms = 180'000;
 constexpr std::uint64_t retry_delays_ms[] = {2000, 4000, 8000, 15'000};
 
+// As when the player leaves the game before there is a first picture: that is no fault of the recorder's.
+bool lacked_window(std::string_view reason) {
+    return reason.starts_with("target_window_") || one_of(reason, {"wgc_item_size_empty", video_end::window_closed});
+}
+
 class SessionVideo {
 public:
     SessionVideo(Recorder& recorder, const Scope& scope, RecordingSession& session,
@@ -176,6 +181,7 @@ void SessionVideo::start() {
 
 bool SessionVideo::retry_after(std::string_view reason, std::string_view message) {
     const std::uint32_t attempt = ++session_.video_attempts;
+    session_.recorder_failed |= !lacked_window(reason);
     const std::uint64_t now = recorder_.now_ms();
     session_.next_video_attempt_at_ms.reset();
     if (!is_transient_video_start_failure(reason) || now > session_.started_at_ms + retry_limit_ms ||

@@ -99,7 +99,10 @@ Result<std::unique_ptr<RunningVideo>> GameVideoRecorder::start(const Scope& scop
     auto started = recorder::start_recorder_worker(scope.within(start_limit), worker, start);
     if (!started) {
         const std::string why = started.error().text();
-        const std::string code = normalize_recorder_error(why.substr(0, why.find(':')), why);
+        // A recorder whose window went away meanwhile only knows that it got no picture.
+        const auto window = window_to_record(request.window_handle);
+        const std::string code =
+            window ? normalize_recorder_error(why.substr(0, why.find(':')), why) : window.error().text();
         log::warn(target, "recording: isolated recorder worker failed to start",
                   {{"raw_error", why}, {"normalized", code}});
         std::error_code ignored;
