@@ -139,6 +139,40 @@ TEST_F(Recordings, AFullDiskCostsOnlyWhatFindsNoRoom) {
     EXPECT_THAT(folders(), SizeIs(1));
 }
 
+TEST_F(Recordings, AMatchThatFindsNoRoomIsNamedNowAndAfterARestart) {
+    const SmallDisk disk(profile.data_folder());
+    if (!disk.is_there()) GTEST_SKIP() << "this system allows tests no disk of their own";
+    const auto shows_why = [](StartedProgram& program) {
+        program.evaluate("main", "location.hash = '/settings/recording'; true");
+        program.wait_until("main",
+                           "document.body.innerText.includes('The disk is nearly full, so the match has no "
+                           "video.')");
+    };
+    const auto stored = [&] { return read_json(profile.data_folder() / "settings.json").value(); };
+    {
+        StartedProgram program = start(parsed(R"({"clientLocale": "en-US", "recordingDefaultOn": {}})"));
+        program.wait_for("main_ready");
+        const Json chosen = Json::object({{"quality", "480p20"},
+                                          {"directory", (profile.data_folder() / "Tarnivel").string()},
+                                          {"autoCleanup", true},
+                                          {"maxStorageGiB", 20}});
+        program.invoke("main", "recording_save_setup",
+                       Json::object({{"payload", Json::object({{"preferences", chosen}, {"enabled", true}})}}));
+        disk.fill();
+        begin_match();
+        play_on(200);
+        shows_why(program);
+        EXPECT_EQ(stored()["recordingDefaultOn"]["diskNotice"], Json());
+        disk.make_room();
+        ASSERT_TRUE(eventually([&] { return stored()["recordingDefaultOn"]["diskNotice"] == Json("lowDisk"); }));
+        ASSERT_TRUE(program.process().end());
+        program.wait_for_end();
+    }
+    StartedProgram program = start(stored());
+    program.wait_for("main_ready");
+    shows_why(program);
+}
+
 TEST_F(Recordings, AKilledProgramLosesNothing) {
     {
         StartedProgram program = start(Json::object());
