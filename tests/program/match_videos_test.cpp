@@ -83,7 +83,8 @@ struct MatchVideos : CoachedMatch {
 
     static std::optional<ProcessHandle> worker() {
         for (const ProcessEntry& process : list_processes())
-            if (process_arguments(process.pid).back() == recorder::worker_switch)
+            if (const auto arguments = process_arguments(process.pid);
+                !arguments.empty() && arguments.back() == recorder::worker_switch)
                 if (auto found = ProcessHandle::open(process.pid)) return *found;
         return {};
     }
