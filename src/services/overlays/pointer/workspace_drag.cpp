@@ -16,6 +16,7 @@
 #include "services/overlays/windows/window_drag.hpp"
 #include "services/overlays/windows/window_placement.hpp"
 #include "services/overlays/windows/workspace_reports.hpp"
+#include "services/settings/setting_readers.hpp"
 #include "services/settings/visual_settings.hpp"
 
 namespace tarnivel::overlays {
@@ -235,8 +236,9 @@ void WorkspaceDrags::finish_workspace_drag(const WorkspaceDrag& drag) {
     if (workspace_drag_valid(drag)) {
         Json patch = Json::object({{"overlaySurfaceVisuals", Json::object({{drag.surface, remember(drag)}})}});
         auto& visuals = context_.application.managed().get<settings::VisualSettings>();
-        if (auto config = visuals.apply_settings_update(std::move(patch)))
-            bridge::emit_to_all(context_.application, "update-visuals", *std::move(config));
+        // The panel stays there also while that can't be written.
+        static_cast<void>(visuals.apply_settings_update(std::move(patch)));
+        bridge::emit_to_all(context_.application, "update-visuals", settings::resolve_visual_config(context_.settings));
     }
     emit_overlay_layout_motion(drag, true);
     const auto session = session_.lock();

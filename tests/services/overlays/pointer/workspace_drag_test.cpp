@@ -1,5 +1,6 @@
 #include "services/overlays/pointer/workspace_drag.hpp"
 #include "platform/web_view/window_state.hpp"
+#include "services/bridge/bridge.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/overlay_test.hpp"
@@ -8,6 +9,7 @@
 #include "services/overlays/windows/workspace_reports.hpp"
 #include "services/settings/visual_settings.hpp"
 #include "support/display.hpp"
+#include "support/full_disk.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 
@@ -69,6 +71,22 @@ TEST_F(PanelDrag, KeepsWhereAPanelIsLeft) {
     drag = drags.begin_workspace_drag("live-guidance", 600, 100).value();
     drags.move_workspace_drag(drag, 5000, -5000);
     EXPECT_EQ(drag.position, (LogicalPosition{440, 0})) << "wholly inside";
+}
+
+TEST_F(PanelDrag, PagesLearnOfThePlaceOnAFullDiskToo) {
+    Json told;
+    managed.manage(std::make_shared<bridge::AllWindowEventTap>(
+        bridge::AllWindowEventTap{[&](std::string_view channel, const Json& config) {
+            if (channel == "update-visuals") told = config["overlaySurfaceVisuals"]["live-guidance"];
+        }}));
+    auto drag = drags.begin_workspace_drag("live-guidance", 600, 100).value();
+    drags.move_workspace_drag(drag, 700, 300);
+    {
+        const test::FullDisk disk;
+        drags.finish_workspace_drag(drag);
+    }
+    EXPECT_EQ(std::as_const(told)["x"], Json(250.0));
+    EXPECT_EQ(told, kept("live-guidance"));
 }
 
 TEST_F(PanelDrag, KeepsWhereAFoldedPanelWillOpen) {
