@@ -52,7 +52,7 @@ const Choosing = ({ conflict, snapshot }: { conflict: ConflictOfTwo; snapshot: S
         { value: both, text: t.both },
     ];
     const choose = (value: string) =>
-        void attempt(() => change("conflict_choices", { choices: { ...snapshot.library.conflictChoices, [triggerKey]: value } }));
+        void attempt(() => change("conflict_choices", ({ conflictChoices }) => ({ choices: { ...conflictChoices, [triggerKey]: value } })));
     // Until he chooses, the one whose plan counts first is heard.
     return (
         <>
@@ -62,12 +62,16 @@ const Choosing = ({ conflict, snapshot }: { conflict: ConflictOfTwo; snapshot: S
     );
 };
 
-const Builtin = ({ conflict, snapshot }: { conflict: ConflictWithProgram; snapshot: Snapshot }) => {
+const Builtin = ({ conflict }: { conflict: ConflictWithProgram }) => {
     const t = useTexts(texts);
     const { attempt, notice } = useAttempts();
-    const others = snapshot.library.builtinOverrides.filter((id) => id !== conflict.rule);
     const turn = (on: boolean) =>
-        void attempt(() => change("conflict_choices", { builtinOverrides: on ? [...others, conflict.rule] : others }));
+        void attempt(() =>
+            change("conflict_choices", ({ builtinOverrides }) => {
+                const others = builtinOverrides.filter((id) => id !== conflict.rule);
+                return { builtinOverrides: on ? [...others, conflict.rule] : others };
+            }),
+        );
     return (
         <>
             <Row label={saying(conflict.ruleText, conflict.ruleName) ?? t.unnamed} note={t.builtins[conflict.builtin]}>
@@ -122,7 +126,7 @@ export const Conflicts = ({ snapshot }: { snapshot: Snapshot }) => {
             {builtins.length > 0 && (
                 <Section title={t.builtin} note={t.builtinNote}>
                     {builtins.map((conflict) => (
-                        <Builtin key={conflict.rule} conflict={conflict} snapshot={snapshot} />
+                        <Builtin key={conflict.rule} conflict={conflict} />
                     ))}
                 </Section>
             )}

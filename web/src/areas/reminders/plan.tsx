@@ -185,11 +185,14 @@ const Head = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
         rename(); // again, if it couldn't be saved before
         return () => latest.current(); // who leaves the page by a key doesn't leave the field first
     }, []);
-    const move = (by: -1 | 1) => {
-        const deckIds = appliedDeckIds.filter((id) => id !== deck.id);
-        deckIds.splice(place + by, 0, deck.id);
-        void attempt(() => change("reorder", { deckIds }));
-    };
+    const move = (by: -1 | 1) =>
+        void attempt(() =>
+            change("reorder", ({ appliedDeckIds: before }) => {
+                const deckIds = before.filter((id) => id !== deck.id);
+                deckIds.splice(before.indexOf(deck.id) + by, 0, deck.id);
+                return { deckIds };
+            }),
+        );
     const remove = async () => {
         const yes = await ask({ title: t.deletePlanTitle(deck.name), text: t.deletePlanNote(deck.rules.length), yes: t.delete, danger: true });
         if (yes) await attempt(() => change("delete", { deckId: deck.id }).then(() => open("/reminders")));

@@ -404,7 +404,16 @@ export const library = source<Snapshot>({
 export const question = <Q extends keyof Questions>(action: Q, keys: Questions[Q]["ask"]) =>
     ask<Questions[Q]["answer"]>(action, keys);
 
-const changeSeen = async <T extends Snapshot | { snapshot: Snapshot }>(action: string, keysFor: (seen: Snapshot) => object) => {
+let last: Promise<unknown> = Promise.resolve();
+
+/** One after the other: the next one knows what the player has changed just before, else it would be refused. */
+const changeSeen = <T extends Snapshot | { snapshot: Snapshot }>(action: string, keysFor: (seen: Snapshot) => object) => {
+    const mine = last.then(() => changeNow<T>(action, keysFor));
+    last = mine.catch(() => {});
+    return mine;
+};
+
+const changeNow = async <T extends Snapshot | { snapshot: Snapshot }>(action: string, keysFor: (seen: Snapshot) => object) => {
     const seen = library.known.value;
     if (!seen) throw new Failure("reminders_changed");
     const { revision } = seen.library;
@@ -418,8 +427,12 @@ const changeSeen = async <T extends Snapshot | { snapshot: Snapshot }>(action: s
     return answer!;
 };
 
-/** Changes what `library` shows. Throws a `Failure` whose code is a `Refusal`. */
-export const change = <C extends Change>(action: C, keys: Changes[C]) => changeSeen<Answers[C]>(action, () => keys);
+/**
+ * Changes what `library` shows. Throws a `Failure` whose code is a `Refusal`. What replaces a whole list is made of the
+ * library as it is by then.
+ */
+export const change = <C extends Change>(action: C, keys: Changes[C] | ((now: Library) => Changes[C])) =>
+    changeSeen<Answers[C]>(action, ({ library: now }) => (typeof keys === "function" ? keys(now) : keys));
 
 /** The match from whose review a new reminder comes. */
 interface ReviewSource {
