@@ -206,7 +206,9 @@ TEST_F(SaidReminders, WaitInTheCompanionUntilHeSavesThem) {
     write("enemy mid no flash");
     wait_for_chat("enemy mid no flash", "Logged the enemy mid laner's Flash.");
     understand("null", R"({"kind": "not_reminder"})");
+    const int read = backend.times_seen(reading);
     write("who is winning");
+    ASSERT_TRUE(backend.wait_for(reading, read + 1));
     wait_for_chat("back off at seven", "The old draft wasn't saved.");
     understand("null", R"({"kind": "clarify", "reason": "self_check_failed", "message": "Nobody can see that."})");
     write("remind me when he is angry");
