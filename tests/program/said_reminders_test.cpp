@@ -69,6 +69,15 @@ struct SaidReminders : CoachedMatch {
                                         changes));
     }
 
+    void open_text_box_in_match() {
+        program->invoke("main", "companion_open_native_window");
+        begin_match();
+        play(story_at(300));
+        program->wait_until("overlay-main", "Boolean(window.tarnivel)");
+        control("overlay-main", "open_input", "{}");
+        program->wait_until("companion-input", "document.querySelector('textarea') !== null");
+    }
+
     // As he does it in the companion's text box
     void press_enter() {
         program->evaluate("companion-input", R"(document.querySelector("textarea").dispatchEvent(
@@ -179,12 +188,7 @@ TEST_F(SaidReminders, WaitInTheCompanionUntilHeSavesThem) {
     const Variable companion{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"};
     understand(R"({"conditions": ["我到六级"], "operator": "and", "text": "Go in", "sessionOnly": false})");
     open_page("en-US", true);
-    program->invoke("main", "companion_open_native_window");
-    begin_match();
-    play(story_at(300));
-    program->wait_until("overlay-main", "Boolean(window.tarnivel)");
-    control("overlay-main", "open_input", "{}");
-    program->wait_until("companion-input", "document.querySelector('textarea') !== null");
+    open_text_box_in_match();
     backend.answer_with("POST /api/coach/live-question", [](const Json& request) {
         return Json::object({{"schemaVersion", "live_question_plan_v2"},
                              {"requestId", request["requestId"]},
@@ -230,12 +234,7 @@ TEST_F(SaidReminders, WaitInTheCompanionUntilHeSavesThem) {
 TEST_F(SaidReminders, AreReadWhileHeSaysOtherThings) {
     const Variable companion{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"};
     open_page("en-US", true);
-    program->invoke("main", "companion_open_native_window");
-    begin_match();
-    play(story_at(300));
-    program->wait_until("overlay-main", "Boolean(window.tarnivel)");
-    control("overlay-main", "open_input", "{}");
-    program->wait_until("companion-input", "document.querySelector('textarea') !== null");
+    open_text_box_in_match();
     int asked = 0;
     const auto ask_slowly = [&](std::string_view sentence) {
         backend.hold(reading);

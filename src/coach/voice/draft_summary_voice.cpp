@@ -54,21 +54,20 @@ void tell_caption(const VoiceWindows& windows, const Json& caption) {
     windows.tell("companion-reply", "draft-summary-caption", caption);
 }
 
-void clear_caption(const VoiceWindows& windows) {
-    if (std::exchange(draft_summary().lock()->caption, {}).is_null()) return;
+void hide_caption(const VoiceWindows& windows, const Json& caption) {
+    if (caption.is_null()) return;
     tell_caption(windows, {});
     windows.close_captions();
 }
 
-// The brief goes first: without it no further caption comes up.
-Json take_back(const VoiceWindows& windows) {
-    Json brief = std::exchange(draft_summary().lock()->brief, {});
-    clear_caption(windows);
-    return brief;
+void clear_caption(const VoiceWindows& windows) {
+    const Json caption = std::exchange(draft_summary().lock()->caption, {});
+    hide_caption(windows, caption);
 }
 
 Json finish(const VoiceWindows& windows) {
-    take_back(windows);
+    draft_summary().lock()->brief = {};  // first: without it no further caption comes up
+    clear_caption(windows);
     tell_brief(windows, {});
     return allowed(true);
 }
@@ -183,9 +182,14 @@ void refresh_draft_summary_brief(const bridge::ServiceContext& context, const Vo
 }
 
 void stop_draft_summary_voice(const VoiceWindows& windows) {
-    const Json brief = take_back(windows);
-    draft_summary().lock()->begin("");
-    if (!brief.is_null()) tell_brief(windows, {});
+    DraftSummary before;
+    {
+        const auto state = draft_summary().lock();
+        before = *state;
+        state->begin("");
+    }
+    hide_caption(windows, before.caption);
+    if (!before.brief.is_null()) tell_brief(windows, {});
 }
 
 void skip_draft_summary(const VoiceWindows& windows) {
